@@ -1,0 +1,43 @@
+// npm test: installs and builds what is missing, then runs every test, those in the real app included.
+import { spawnSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { buildWhenStale, installChromium, installPackages, orExplain, root } from './prepare.mjs'
+
+orExplain(() => {
+  installPackages()
+  installChromium()
+  buildWhenStale()
+})
+
+const results = mkdtempSync(join(tmpdir(), 'orrelin-tests-'))
+const counts = { passed: 0, failed: 0 }
+let ok = true
+for (const config of ['vite.config.ts', 'vitest.e2e.config.ts']) {
+  const outputFile = join(results, `${config}.json`)
+  const { status } = spawnSync(
+    process.execPath,
+    [
+      join(root, 'node_modules', 'vitest', 'vitest.mjs'),
+      'run',
+      `--config=${config}`,
+      '--reporter=default',
+      '--reporter=json',
+      `--outputFile.json=${outputFile}`,
+      ...process.argv.slice(2),
+    ],
+    { cwd: root, stdio: 'inherit' },
+  )
+  ok &&= status === 0
+  try {
+    const report = JSON.parse(readFileSync(outputFile, 'utf8'))
+    counts.passed += report.numPassedTests
+    counts.failed += report.numFailedTests
+  } catch {
+    ok = false
+  }
+}
+rmSync(results, { recursive: true, force: true })
+console.log(`\n${counts.passed} passed, ${counts.failed} failed`)
+process.exit(ok && counts.failed === 0 ? 0 : 1)

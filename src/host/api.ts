@@ -1,0 +1,125 @@
+/**
+ * What the rest of the app may ask of the desktop. Nothing outside this folder knows that a
+ * Chromium process stands behind it.
+ */
+
+export interface Disposable {
+  dispose(): void
+}
+
+/** The document of one window. It outlives reloads and crashes; only closing its window destroys it. */
+export interface Page {
+  readonly id: number
+  readonly isDestroyed: boolean
+  /** Calls back once, also when the page is destroyed already. */
+  onDestroyed(listener: () => void): Disposable
+  /** Pushes arrive in the order sent. A destroyed page drops them. */
+  send(channel: string, payload?: unknown): void
+}
+
+export type WindowEvent =
+  | 'closed'
+  | 'shown'
+  | 'hidden'
+  | 'minimized'
+  | 'restored'
+  /** The page's process died; the window stays. */
+  | 'crashed'
+  /** The main frame starts an allowed load of a new document, before any of its scripts run. */
+  | 'reloading'
+
+export interface HostWindow {
+  readonly kind: 'main' | 'popout'
+  readonly page: Page
+  readonly isDestroyed: boolean
+  readonly isVisible: boolean
+  readonly isMinimized: boolean
+  on(event: WindowEvent, listener: () => void): Disposable
+  show(): void
+  focus(): void
+  reload(): void
+  close(): void
+}
+
+export interface MessageBoxOptions {
+  type: 'info' | 'warning' | 'error' | 'question'
+  title: string
+  message: string
+  detail?: string
+  /** Index 0 stands first. */
+  buttons: string[]
+  defaultIndex?: number
+  /** Answered when the box is closed without a choice. */
+  cancelIndex?: number
+  parent?: HostWindow | null
+}
+
+export interface FolderPickerOptions {
+  title: string
+  confirmLabel?: string
+  defaultPath?: string
+  allowMultiple?: boolean
+  parent?: HostWindow | null
+}
+
+export interface NoticeOptions {
+  title: string
+  body: string
+  onClick?: () => void
+}
+
+/** Answers a request below a private scheme or origin. */
+export type SchemeHandler = (url: string) => Promise<SchemeResponse> | SchemeResponse
+
+export interface SchemeResponse {
+  status: number
+  headers: Record<string, string>
+  body: string | Uint8Array
+}
+
+export interface HostOptions {
+  appName: string
+  appId: string
+  /** Chromium's own profile lives in a folder below. */
+  userDataFolder: string
+  /** Holds index.html and popout.html. */
+  rendererFolder: string
+  /** A classic script that runs in the main frame of every main window before the page's own. */
+  bridgeScriptPath: string
+  contentSecurityPolicy: string
+  /** When given, the shell is loaded from there instead of `rendererFolder`. */
+  developmentServerUrl?: string
+  /** Windows are never shown, but paint all the same. */
+  silent: boolean
+  deniedPermissions: readonly string[]
+  schemes: Record<string, SchemeHandler>
+  onRequest(page: Page, channel: string, args: unknown[]): Promise<unknown>
+  onMessage(page: Page, channel: string, args: unknown[]): void
+  /** Popouts are announced too, before their opener can use them. */
+  onWindowCreated(window: HostWindow): void
+  onAllWindowsClosed(): void
+  /** The operating system, a signal or the menu asks the app to end. The app ends by `exit`. */
+  onQuitRequested(): void
+  /** Chromium died or stopped answering for good; every page is gone. */
+  onFatal(error: Error): void
+}
+
+export interface Host {
+  /** Windows share one Chromium; the first call is the one that waits for it. */
+  openWindow(): Promise<HostWindow>
+  /** Resolves to the path behind a picked folder; empty when cancelled. */
+  pickFolder(options: FolderPickerOptions): Promise<string[]>
+  /** Resolves to the index of the chosen button. The page can neither see nor answer the box. */
+  showMessageBox(options: MessageBoxOptions): Promise<number>
+  showNotice(options: NoticeOptions): void
+  /** Opens with the desktop's default application. Rejects with the desktop's reason. */
+  openPath(path: string): Promise<void>
+  openUrl(url: string): Promise<void>
+  revealPath(path: string): Promise<void>
+  /** True only for a path that the operator dropped or pasted into a page as a real file. */
+  wasDropped(path: string): boolean
+  /** Closes every window and Chromium itself. */
+  close(): Promise<void>
+  /** Starts this program again once this process has ended, with exactly this environment. */
+  relaunch(environment: NodeJS.ProcessEnv): void
+}

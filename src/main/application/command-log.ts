@@ -1,0 +1,20 @@
+import { appendFileSync } from 'node:fs'
+import type { CommandLogRow } from '../../shared/application/command-log.ts'
+import { ensureDir } from './files.ts'
+import { redact } from './redact.ts'
+
+export type AppendCommandLog = (row: Partial<CommandLogRow>) => void
+
+/** A log that can't be written costs its row, never the caller's work. */
+export function createCommandLog(file: string): AppendCommandLog {
+  return (row) => {
+    try {
+      ensureDir(file)
+      const command = row.command ? redact(row.command) : undefined
+      const line = { ts: new Date().toISOString(), ...row, command }
+      appendFileSync(file, `${JSON.stringify(line)}\n`)
+    } catch (error) {
+      console.error('[command-log] write failed:', (error as Error).message)
+    }
+  }
+}

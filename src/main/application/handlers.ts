@@ -1,0 +1,72 @@
+import type { Page } from '../../host/api.ts'
+import {
+  type OneWayChannel,
+  type OneWaySignature,
+  oneWayChannels,
+  type Reply,
+  type RequestChannel,
+  type RequestSignature,
+  requestChannels,
+} from '../../shared/channels/index.ts'
+import { errorMessage } from './arguments.ts'
+
+/** A page can send anything, whatever its types say. */
+type Untrusted<Args extends unknown[]> = { [Index in keyof Args]: unknown }
+
+export type RequestHandler<C extends RequestChannel> = (
+  page: Page,
+  ...args: Untrusted<Required<Parameters<RequestSignature<C>>>>
+) => Reply<C> | Promise<Awaited<Reply<C>>>
+
+export type OneWayHandler<C extends OneWayChannel> = (
+  page: Page,
+  ...args: Untrusted<Required<Parameters<OneWaySignature<C>>>>
+) => void
+
+/** What a domain answers for: `const handlers: Handlers<'kelvo:a' | 'kelvo:b'> = {…}`. */
+export type Handlers<C extends RequestChannel | OneWayChannel> = {
+  [Name in C]: Name extends RequestChannel
+    ? RequestHandler<Name>
+    : Name extends OneWayChannel
+      ? OneWayHandler<Name>
+      : never
+}
+
+type AnyHandler = (page: Page, ...args: unknown[]) => unknown
+export type HandlerTable = Partial<Record<RequestChannel | OneWayChannel, AnyHandler>>
+
+/** The channels whose subsystem isn't built. They answer with one honest message. */
+export function unbuiltChannels(handlers: HandlerTable): string[] {
+  return [...requestChannels, ...oneWayChannels].filter((channel) => !(channel in handlers))
+}
+
+export function createDispatcher(handlers: HandlerTable) {
+  const table = new Map<string, AnyHandler>(Object.entries(handlers))
+  return {
+    async request(page: Page, channel: string, args: unknown[]): Promise<unknown> {
+      const handler = table.get(channel)
+      if (!handler) throw new Error(`This part of Orrelin OS isn't built yet (${channel}).`)
+      return handler(page, ...args)
+    },
+    /** Nobody waits for an answer, so a failure must end here. */
+    message(page: Page, channel: string, args: unknown[]): void {
+      try {
+        table.get(channel)?.(page, ...args)
+      } catch (error) {
+        console.error(`[orrelin-os] ${channel} failed: ${errorMessage(error)}`)
+      }
+    },
+  }
+}
+
+/** For channels that never fail a request: a failure becomes `error` beside the empty answer. */
+export async function envelope<T extends object, Empty extends object = object>(
+  work: () => T | Promise<T>,
+  empty?: Empty,
+): Promise<T | ({ ok: false; error: string } & Empty)> {
+  try {
+    return await work()
+  } catch (error) {
+    return { ok: false, error: errorMessage(error), ...(empty as Empty) }
+  }
+}

@@ -1,0 +1,5 @@
+import { resolve } from 'node:path'
+
+export function ensureLocalCore(root: string): string {
+  return resolve(root)
+}

@@ -1,0 +1,65 @@
+import { type ExecFileOptions, execFile as runFile } from 'node:child_process'
+
+export interface ProgramResult {
+  /** False also when the program was not found, was killed or printed more than its cap. */
+  ok: boolean
+  exitCode: number
+  stdout: string
+  stderr: string
+}
+
+/** Large repositories print far more than the platform's default cap of 1 MiB. */
+const DEFAULT_OUTPUT_CAP = 64 * 1024 * 1024
+
+/** Runs a program without a shell, to its end. Never fails: callers judge `ok`. */
+export function execFile(
+  command: string,
+  args: readonly string[],
+  options: ExecFileOptions = {},
+): Promise<ProgramResult> {
+  return new Promise((resolve) => {
+    const settled = { maxBuffer: DEFAULT_OUTPUT_CAP, ...options, encoding: 'utf8' as const }
+    try {
+      runFile(command, args, settled, (error, stdout, stderr) => {
+        const exitCode = typeof error?.code === 'number' ? error.code : 0
+        resolve({ ok: !error, exitCode, stdout: String(stdout), stderr: String(stderr) })
+      })
+    } catch {
+      // An argument holding a NUL byte throws before anything runs.
+      resolve({ ok: false, exitCode: 0, stdout: '', stderr: '' })
+    }
+  })
+}
+
+/** This program runs plain scripts too, so the Core's scripts never depend on the search path. */
+export const NODE_BIN = process.execPath
+
+export function runAsNodeEnv(extra: NodeJS.ProcessEnv = {}): NodeJS.ProcessEnv {
+  return { ...process.env, ...extra }
+}
+
+export interface RunSpec {
+  command: string
+  args: string[]
+  env?: NodeJS.ProcessEnv
+}
+
+export function resolveRunSpec(item: { command: string; args: string[] }): RunSpec {
+  return item.command === 'node'
+    ? { command: NODE_BIN, args: item.args, env: runAsNodeEnv() }
+    : { command: item.command, args: item.args }
+}
+
+export function defaultShell(): string {
+  return process.platform === 'win32'
+    ? process.env.COMSPEC || 'powershell.exe'
+    : process.env.SHELL || '/bin/zsh'
+}
+
+export function defaultShellArgs(): string[] {
+  return process.platform === 'win32' ? [] : ['-l']
+}
+
+export function shellQuote(value: unknown): string {
+  return `'${String(value).replaceAll("'", "'\\''")}'`
+}

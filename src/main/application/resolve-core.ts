@@ -1,0 +1,35 @@
+import { existsSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+
+export interface CoreResolution {
+  coreRoot: string
+  found: boolean
+  source: 'env' | 'sibling' | 'legacy' | 'none'
+  custom: boolean
+}
+
+/** A folder is a Core when it holds the agent registry. */
+export function looksLikeCore(folder: string): boolean {
+  return folder !== '' && existsSync(join(folder, 'agents', 'registry.json'))
+}
+
+/** An explicit path is final: when it is no Core, no other place is tried in its stead. */
+export function resolveCore(
+  appRoot: string,
+  explicitPath: string | undefined = process.env.ORRELIN_CORE,
+): CoreResolution {
+  if (!appRoot) throw new Error('resolveCore: appRoot is required')
+  if (explicitPath) {
+    const coreRoot = resolve(explicitPath)
+    return { coreRoot, found: looksLikeCore(coreRoot), source: 'env', custom: true }
+  }
+  const sibling = resolve(appRoot, '..', 'orrelin-core')
+  if (looksLikeCore(sibling)) {
+    return { coreRoot: sibling, found: true, source: 'sibling', custom: false }
+  }
+  const legacy = resolve(appRoot, '..', '..')
+  if (looksLikeCore(legacy)) {
+    return { coreRoot: legacy, found: true, source: 'legacy', custom: false }
+  }
+  return { coreRoot: sibling, found: false, source: 'none', custom: false }
+}

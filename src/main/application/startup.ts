@@ -1,0 +1,159 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { basename, dirname, join } from 'node:path'
+import type { CoreSource } from '../../shared/application/core-connection.ts'
+import { firstExisting } from './files.ts'
+import { loadDotEnv } from './load-env.ts'
+import { ensureLocalCore } from './local-core.ts'
+import { resolveCore } from './resolve-core.ts'
+import { logFolder, settleUserDataFolder } from './user-folders.ts'
+
+export interface ApprovedRoot {
+  key: string
+  label: string
+  path: string
+  enabled: boolean
+  kind: 'builtin' | 'local' | 'workspace'
+}
+
+/** Everything that is settled before the first window and holds for the life of the process. */
+export interface StartUp {
+  readonly QOV_CHANNEL: string
+  readonly IS_STAGING: boolean
+  readonly QA_SILENT: boolean
+  readonly APP_DISPLAY_NAME: string
+  readonly APP_ID: string
+  readonly APP_VERSION: string
+  /** Released apps ship no sources. */
+  readonly IS_PACKAGED: boolean
+  /** Holds the package manifest, the page files and the app's own `.env`. */
+  readonly APP_ROOT: string
+  readonly USER_DATA: string
+  readonly LOG_FOLDER: string
+  readonly CORE_ROOT: string
+  readonly CORE_SOURCE: CoreSource
+  readonly CORE_RESOLUTION_WARNING: string
+  readonly CORE_IS_CUSTOM: boolean
+  /** The parent folder of the Core. */
+  readonly WORKSPACE_ROOT: string
+  readonly TESSELLAR_ROOT: string
+  readonly ENGINE_DIR: string
+  readonly APPROVED_ROOTS: readonly ApprovedRoot[]
+  readonly RUN_DIR: string
+  readonly COMMAND_LOG: string
+  readonly CREDS_DIR: string
+  /** The environment as it was found: a restarted app must settle everything afresh. */
+  readonly ORIGINAL_ENVIRONMENT: Readonly<NodeJS.ProcessEnv>
+}
+
+const APP_ID = 'app.orrelin.workbench'
+
+/**
+ * Settles the start-up values and changes the process's environment to match: variables of the
+ * `.env` files are filled in and `ORRELIN_CORE` is pinned, so that engine modules and child
+ * processes see the same Core as this process.
+ */
+export function startUp(mainModuleFolder: string): StartUp {
+  const environment = process.env
+  const ORIGINAL_ENVIRONMENT = { ...environment }
+  const APP_ROOT = dirname(dirname(mainModuleFolder))
+  const manifest = readManifest(APP_ROOT)
+
+  const QOV_CHANNEL = environment.QOV_CHANNEL || String(manifest.orrelinChannel ?? '')
+  const IS_STAGING = QOV_CHANNEL === 'staging'
+  const APP_DISPLAY_NAME = IS_STAGING ? 'Orrelin OS (Staging)' : 'Orrelin OS'
+  const QA_SILENT = environment.ORRELIN_OS_QA_SILENT === '1'
+  const USER_DATA = settleUserDataFolder(APP_DISPLAY_NAME, environment.ORRELIN_OS_USER_DATA)
+
+  loadDotEnv(APP_ROOT)
+  loadDotEnv(USER_DATA)
+  const core = settleCore(APP_ROOT, USER_DATA)
+  environment.ORRELIN_CORE = core.CORE_ROOT
+
+  const WORKSPACE_ROOT = dirname(core.CORE_ROOT)
+  const TESSELLAR_ROOT = join(WORKSPACE_ROOT, 'tessellar')
+  const runtimeFolder = join(core.CORE_ROOT, 'orrelin-mind', 'runtime', 'kelvo')
+  return Object.freeze({
+    QOV_CHANNEL,
+    IS_STAGING,
+    QA_SILENT,
+    APP_DISPLAY_NAME,
+    APP_ID: IS_STAGING ? `${APP_ID}.staging` : APP_ID,
+    APP_VERSION: String(manifest.version ?? '0.0.0'),
+    IS_PACKAGED: !existsSync(join(APP_ROOT, 'src')),
+    APP_ROOT,
+    USER_DATA,
+    LOG_FOLDER: logFolder(APP_DISPLAY_NAME, USER_DATA),
+    ...core,
+    CORE_IS_CUSTOM: core.CORE_SOURCE === 'env',
+    WORKSPACE_ROOT,
+    TESSELLAR_ROOT,
+    ENGINE_DIR: firstExisting(join(APP_ROOT, 'engine'), join(mainModuleFolder, 'engine')),
+    APPROVED_ROOTS: Object.freeze([
+      {
+        key: 'brackwell',
+        label: basename(core.CORE_ROOT) || 'Core',
+        path: core.CORE_ROOT,
+        enabled: true,
+        kind: 'builtin',
+      },
+      {
+        key: 'local-skills',
+        label: 'Local Skills',
+        path: join(USER_DATA, 'skills'),
+        enabled: true,
+        kind: 'local',
+      },
+      {
+        key: 'tessellar',
+        label: 'Tessellar',
+        path: TESSELLAR_ROOT,
+        enabled: existsSync(TESSELLAR_ROOT),
+        kind: 'builtin',
+      },
+    ] satisfies ApprovedRoot[]),
+    RUN_DIR: join(runtimeFolder, 'workbench-runs'),
+    COMMAND_LOG: join(runtimeFolder, 'workbench-command-log.jsonl'),
+    CREDS_DIR: credentialsFolder(environment),
+    ORIGINAL_ENVIRONMENT,
+  })
+}
+
+function readManifest(appRoot: string): Record<string, unknown> {
+  try {
+    const manifest = JSON.parse(readFileSync(join(appRoot, 'package.json'), 'utf8'))
+    return manifest && typeof manifest === 'object' ? manifest : {}
+  } catch {
+    return {}
+  }
+}
+
+/** Without a Core of their own the operator works in a starter Core below the user-data folder. */
+function settleCore(appRoot: string, userData: string) {
+  const resolution = resolveCore(appRoot)
+  if (resolution.found) {
+    return {
+      CORE_ROOT: resolution.coreRoot,
+      CORE_SOURCE: resolution.source as CoreSource,
+      CORE_RESOLUTION_WARNING: '',
+    }
+  }
+  const CORE_ROOT = ensureLocalCore(join(userData, 'orrelin-core'))
+  const warning = `No connected Core found at ${resolution.coreRoot}; using writable local starter Core at ${CORE_ROOT}.`
+  console.error(`[orrelin-os] ${warning}`)
+  return {
+    CORE_ROOT,
+    CORE_SOURCE: (resolution.source === 'env' ? 'local-fallback' : 'local') as CoreSource,
+    CORE_RESOLUTION_WARNING: warning,
+  }
+}
+
+function credentialsFolder(environment: NodeJS.ProcessEnv): string {
+  return (
+    environment.ORRELIN_CREDS_DIR ||
+    environment.TAMBLOR_CREDS_DIR ||
+    (existsSync(join(homedir(), '.orrelin-creds'))
+      ? join(homedir(), '.orrelin-creds')
+      : join(homedir(), '.tamblor-creds'))
+  )
+}

@@ -1,0 +1,78 @@
+import { appendFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { ConsentRecord, OnboardingState } from '../../shared/application/state.ts'
+import { DEFAULT_UPDATE_SETTINGS, type UpdateSettings } from '../../shared/application/updates.ts'
+import { isRecord, record } from './arguments.ts'
+import { ensureDir, readJson, writeJson } from './files.ts'
+
+export type StateFiles = ReturnType<typeof createStateFiles>
+
+/** The app's own state in the user-data folder. A missing or broken file reads as none. */
+export function createStateFiles(userDataFolder: string) {
+  const consentPath = join(userDataFolder, 'consent.json')
+  const onboardingStatePath = join(userDataFolder, 'onboarding-state.json')
+  const onboardingEventsPath = join(userDataFolder, 'onboarding-events.jsonl')
+  const updateSettingsPath = join(userDataFolder, 'update-settings.json')
+
+  function readUpdateSettings(): UpdateSettings {
+    return normalizeUpdateSettings(readJson(updateSettingsPath))
+  }
+
+  return {
+    readConsent: () => readJson(consentPath) as ConsentRecord | null,
+    acceptConsent(termsVersion: string): ConsentRecord {
+      const consent: ConsentRecord = {
+        version: 1,
+        acceptedAt: new Date().toISOString(),
+        termsVersion: termsVersion || 'unversioned',
+      }
+      writeJson(consentPath, consent)
+      return consent
+    },
+
+    readOnboardingState: () => readJson(onboardingStatePath) as OnboardingState | null,
+    /** Lays the patch over the stored state; answers are merged one by one. */
+    patchOnboardingState(patch: unknown): void {
+      const stored = readJson(onboardingStatePath)
+      const current = isRecord(stored)
+        ? stored
+        : { version: 2, completed: false, step: 0, answers: {} }
+      writeJson(onboardingStatePath, {
+        ...current,
+        ...record(patch),
+        version: 2,
+        answers: { ...record(current.answers), ...record(record(patch).answers) },
+        updatedAt: new Date().toISOString(),
+      })
+    },
+    /** A local journal of the first run. Nothing reads it and nothing sends it anywhere. */
+    logOnboardingEvent(name: string, details: unknown): boolean {
+      const event = name.trim().slice(0, 80)
+      if (!event) return false
+      ensureDir(onboardingEventsPath)
+      const line = { ts: new Date().toISOString(), event, ...record(details) }
+      appendFileSync(onboardingEventsPath, `${JSON.stringify(line)}\n`)
+      return true
+    },
+
+    readUpdateSettings,
+    writeUpdateSettings(patch: unknown): UpdateSettings {
+      const settings = normalizeUpdateSettings({ ...readUpdateSettings(), ...record(patch) })
+      writeJson(updateSettingsPath, settings)
+      return settings
+    },
+  }
+}
+
+/** A value that is no boolean counts as never set. */
+export function normalizeUpdateSettings(input: unknown): UpdateSettings {
+  const given = record(input)
+  const setting = (key: keyof UpdateSettings) =>
+    typeof given[key] === 'boolean' ? given[key] : DEFAULT_UPDATE_SETTINGS[key]
+  return {
+    autoCheck: setting('autoCheck'),
+    autoDownload: setting('autoDownload'),
+    installOnQuit: setting('installOnQuit'),
+    notify: setting('notify'),
+  }
+}

@@ -1,0 +1,15 @@
+export type CoreSource = 'env' | 'sibling' | 'legacy' | 'local' | 'local-fallback'
+
+export interface CoreConnectionStatus {
+  ok: true
+  coreRoot: string
+  source: CoreSource
+  /** False while the app works on the starter Core of its own. */
+  connected: boolean
+  warning: string
+}
+
+export type CoreChoice =
+  | { ok: true; coreRoot: string; needsRestart: boolean }
+  | { ok: false; canceled: true }
+  | { ok: false; error: string; canceled?: undefined }

@@ -1,0 +1,82 @@
+export type HotkeyAction =
+  | 'terminal-line-kill'
+  | 'terminal'
+  | 'terminal-bottom'
+  | 'close-tab'
+  | 'toggle-workbench'
+  | 'equalize-splits'
+  | 'command-palette'
+  | 'take-note'
+  | 'toggle-terminal-panel'
+  | 'toggle-focus'
+  | 'previous-terminal'
+  | 'next-terminal'
+  | 'previous-tab'
+  | 'next-tab'
+
+export interface KeyPress {
+  key: string
+  code: string
+  metaKey: boolean
+  ctrlKey: boolean
+  altKey: boolean
+  shiftKey: boolean
+}
+
+interface Rule {
+  /** The key text or the physical key may match: layouts and shift change only the text. */
+  keys: readonly string[]
+  codes: readonly string[]
+  when?: (press: KeyPress) => boolean
+  action: HotkeyAction
+  shiftAction?: HotkeyAction
+}
+
+/** The first rule that matches wins. Alt and shift count only where a rule names them. */
+const RULES: readonly Rule[] = [
+  {
+    keys: ['backspace', 'delete'],
+    codes: ['backspace', 'delete'],
+    when: (press) => press.metaKey && !press.ctrlKey && !press.altKey,
+    action: 'terminal-line-kill',
+  },
+  { keys: ['`', 't'], codes: ['backquote', 'keyt'], action: 'terminal' },
+  { keys: ['d'], codes: ['keyd'], action: 'terminal', shiftAction: 'terminal-bottom' },
+  { keys: ['w'], codes: ['keyw'], action: 'close-tab' },
+  { keys: ['b'], codes: ['keyb'], when: (press) => !press.altKey, action: 'toggle-workbench' },
+  {
+    keys: ['=', '+'],
+    codes: ['equal'],
+    when: (press) => press.metaKey && press.ctrlKey,
+    action: 'equalize-splits',
+  },
+  { keys: ['k'], codes: ['keyk'], action: 'command-palette' },
+  {
+    keys: ['n'],
+    codes: ['keyn'],
+    when: (press) => press.shiftKey && !press.altKey,
+    action: 'take-note',
+  },
+  { keys: ['j'], codes: ['keyj'], action: 'toggle-terminal-panel' },
+  { keys: ['enter'], codes: ['enter'], action: 'toggle-focus' },
+  {
+    keys: ['['],
+    codes: ['bracketleft'],
+    action: 'previous-terminal',
+    shiftAction: 'previous-tab',
+  },
+  { keys: [']'], codes: ['bracketright'], action: 'next-terminal', shiftAction: 'next-tab' },
+]
+
+/** The action of a key press, or null when the press belongs to the page. */
+export function hotkeyAction(press: KeyPress): HotkeyAction | null {
+  if (!press.metaKey && !press.ctrlKey) return null
+  const key = press.key.toLowerCase()
+  const code = press.code.toLowerCase()
+  for (const rule of RULES) {
+    if (!rule.keys.includes(key) && !rule.codes.includes(code)) continue
+    if (rule.when && !rule.when(press)) continue
+    return press.shiftKey && rule.shiftAction ? rule.shiftAction : rule.action
+  }
+  return null
+}

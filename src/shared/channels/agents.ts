@@ -1,0 +1,32 @@
+import type { OnboardingState } from '../application/state.ts'
+import { push, request, type Unbuilt } from './define.ts'
+
+export const agentChannels = {
+  'kelvo:skillGovernance': request<() => Unbuilt>(0),
+  'kelvo:agentAutomations': request<() => Unbuilt>(0),
+  'kelvo:listAgentSkills': request<(agentId: string) => Unbuilt>(1),
+  'kelvo:installAgentSkill': request<(agentId: string, skillId: string) => Unbuilt>(2),
+  'kelvo:openInstalledSkill': request<(agentId: string, skillId: string) => Unbuilt>(2),
+  'kelvo:openAgentSkillSource': request<(agentId: string, skillId: string) => Unbuilt>(2),
+  'kelvo:saveSkillPersonalization':
+    request<(agentId: string, skillId: string, content: string) => Unbuilt>(3),
+  'kelvo:integrationStatus': request<(ids: string[]) => Unbuilt>(1),
+  'kelvo:readAgentOnboarding': request<(agentId: string) => Unbuilt>(1),
+  'kelvo:saveAgentOnboarding': request<(agentId: string, state: unknown) => Unbuilt>(2),
+  'kelvo:getWorkspaceFolderStatus': request<(id: string) => Unbuilt>(1),
+  'kelvo:initWorkspaceFolder': request<(id: string) => Unbuilt>(1),
+  'kelvo:installAgentSkillToWorkspace':
+    request<(agentId: string, skillId: string, workspaceId: string) => Unbuilt>(3),
+  'kelvo:openFolderDialog': request<() => Unbuilt>(0),
+  'kelvo:setOnboardingState': request<(patch: Partial<OnboardingState>) => { ok: boolean }>(1),
+  'kelvo:logOnboardingEvent':
+    request<(event: string, meta?: Record<string, unknown>) => { ok: boolean }>(2),
+  'kelvo:checkReadiness': request<() => Unbuilt>(0),
+  'kelvo:initWorkspaceLayer': request<(rootPath: string, answers?: unknown) => Unbuilt>(2),
+  'kelvo:getSetupPrompt': request<(rootPath: string) => Unbuilt>(1),
+  'kelvo:launchSetupTerminal': request<(rootPath: string) => Unbuilt>(1),
+  'kelvo:launchSetupStream': request<(rootPath: string) => Unbuilt>(1),
+  'kelvo:cancelSetupStream': request<(runId: string) => Unbuilt>(1),
+  'kelvo:claudeAuthStatus': request<() => Unbuilt>(0),
+  'kelvo:setupActivity': push<Unbuilt>(),
+}

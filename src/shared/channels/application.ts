@@ -1,0 +1,23 @@
+import type { CommandLogRow, InvalidRow } from '../application/command-log.ts'
+import type { CoreChoice, CoreConnectionStatus } from '../application/core-connection.ts'
+import type { HotkeyAction } from '../application/hotkeys.ts'
+import type { ConsentRecord, OnboardingState } from '../application/state.ts'
+import type { UpdateSettings, UpdateStatus } from '../application/updates.ts'
+import { push, request } from './define.ts'
+
+export const applicationChannels = {
+  'kelvo:getUpdateStatus': request<() => UpdateStatus>(0),
+  'kelvo:setUpdateSettings': request<(patch: Partial<UpdateSettings>) => UpdateStatus>(1),
+  'kelvo:checkForUpdates': request<() => UpdateStatus>(0),
+  'kelvo:downloadUpdate': request<() => UpdateStatus>(0),
+  'kelvo:installUpdate': request<() => UpdateStatus>(0),
+  'kelvo:getCoreConnection': request<() => CoreConnectionStatus>(0),
+  'kelvo:chooseCoreRoot': request<() => CoreChoice>(0),
+  'kelvo:relaunchApp': request<() => { ok: true }>(0),
+  'kelvo:getCommandLog': request<() => (CommandLogRow | InvalidRow)[]>(0),
+  'kelvo:getConsent': request<() => ConsentRecord | null>(0),
+  'kelvo:acceptConsent': request<(termsVersion?: string) => ConsentRecord>(1),
+  'kelvo:getOnboardingState': request<() => OnboardingState | null>(0),
+  'kelvo:hotkey': push<HotkeyAction>(),
+  'kelvo:updateStatusChanged': push<UpdateStatus>(),
+}

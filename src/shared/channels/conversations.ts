@@ -1,0 +1,27 @@
+import { push, request, type Unbuilt } from './define.ts'
+
+export const conversationChannels = {
+  'kelvo:agentChat': request<(agentId: string) => Unbuilt>(1),
+  'kelvo:agentMemory': request<(agentId: string) => Unbuilt>(1),
+  'kelvo:boardroomChat': request<(debateFile: string, inquiry: string) => Unbuilt>(2),
+  'kelvo:startBoardroomDebate': request<(issue: string, options?: unknown) => Unbuilt>(2),
+  'kelvo:getMind': request<() => Unbuilt>(0),
+  'kelvo:getBoardroom': request<() => Unbuilt>(0),
+  'kelvo:agentConsult':
+    request<(agentId: string, message: string, history?: unknown) => Unbuilt>(3),
+  'kelvo:agentConsultStream':
+    request<(agentId: string, message: string, sessionId?: string, requestId?: string) => Unbuilt>(
+      4,
+    ),
+  'kelvo:agentBuildSpec':
+    request<(agentId: string, ask: string, history?: unknown, cancelId?: string) => Unbuilt>(4),
+  'kelvo:agentBuildSpecCancel': request<(cancelId: string) => Unbuilt>(1),
+  'kelvo:launchAgentWork':
+    request<(agentId: string, rootPath: string, brief: string, opts?: unknown) => Unbuilt>(4),
+  'kelvo:spawnWorkerBrief':
+    request<(agentId: string, rootPath: string, brief: string, opts?: unknown) => Unbuilt>(4),
+  'chat:status': request<() => Unbuilt>(0),
+  'chat:send': request<(payload: unknown) => Unbuilt>(1),
+  'chat:cancel': request<(chatId: string) => Unbuilt>(1),
+  'chat:event': push<{ chatId: string; event: unknown }>(),
+}

@@ -1,0 +1,60 @@
+import { agentChannels } from './agents.ts'
+import { applicationChannels } from './application.ts'
+import { automationChannels } from './automations.ts'
+import { consoleChannels } from './console.ts'
+import { constellationChannels } from './constellation.ts'
+import { conversationChannels } from './conversations.ts'
+import type { OneWay, Push, Request } from './define.ts'
+import { engineChannels } from './engine.ts'
+import { fileChannels } from './files.ts'
+import { mailChannels } from './mail.ts'
+import { taskChannels } from './tasks.ts'
+import { terminalChannels } from './terminals.ts'
+import { workspaceChannels } from './workspaces.ts'
+
+/** Every way a page and the main process can reach each other. */
+export const channels = {
+  ...applicationChannels,
+  ...workspaceChannels,
+  ...fileChannels,
+  ...engineChannels,
+  ...constellationChannels,
+  ...terminalChannels,
+  ...conversationChannels,
+  ...agentChannels,
+  ...automationChannels,
+  ...taskChannels,
+  ...mailChannels,
+  ...consoleChannels,
+}
+
+type Channels = typeof channels
+type ChannelsOf<Kind> = {
+  [Name in keyof Channels]: Channels[Name] extends Kind ? Name : never
+}[keyof Channels]
+
+export type RequestChannel = ChannelsOf<Request>
+export type OneWayChannel = ChannelsOf<OneWay>
+export type PushChannel = ChannelsOf<Push>
+
+export type RequestSignature<C extends RequestChannel> =
+  Channels[C] extends Request<infer F> ? F : never
+export type OneWaySignature<C extends OneWayChannel> =
+  Channels[C] extends OneWay<infer F> ? F : never
+export type PushPayload<C extends PushChannel> =
+  Channels[C] extends Push<infer Payload> ? Payload : never
+export type Reply<C extends RequestChannel> = ReturnType<RequestSignature<C>>
+
+type Names<Kind extends string> = {
+  [C in keyof Channels]: Channels[C]['kind'] extends Kind ? C : never
+}[keyof Channels][]
+
+function channelsOfKind<Kind extends 'request' | 'one-way' | 'push'>(kind: Kind): Names<Kind> {
+  return Object.entries(channels)
+    .filter(([, channel]) => channel.kind === kind)
+    .map(([name]) => name) as Names<Kind>
+}
+
+export const requestChannels = channelsOfKind('request')
+export const oneWayChannels = channelsOfKind('one-way')
+export const pushChannels = channelsOfKind('push')
