@@ -1,5 +1,7 @@
 import type { CommandLogRow, InvalidRow } from '../application/command-log.ts'
+import type { MappedRoot, WorkspaceMapSnapshot } from '../files/types.ts'
 import type { ScheduleKind } from '../schedules/types.ts'
+import type { WorkspaceRegistry } from '../workspaces/types.ts'
 
 /** One line of the Core's run feed. Fields that its writers add travel along. */
 export interface RunEvent {
@@ -223,20 +225,8 @@ export interface AllowlistRow {
   command: string
 }
 
-/** A folder that file access is held to. */
-export interface SecurityRoot {
-  key: string
-  label: string
-  path: string
-  enabled: boolean
-  kind: string
-}
-
 export type UpdatePolicy =
-  | 'disabled'
-  | 'auto-check-auto-download'
-  | 'auto-check-notify'
-  | 'manual-check-download-install'
+  'disabled' | 'auto-check-auto-download' | 'auto-check-notify' | 'manual-check-download-install'
 
 export interface RendererHardening {
   nodeIntegration: boolean
@@ -255,7 +245,7 @@ export interface SecuritySnapshot {
   updatePolicy: UpdatePolicy
   updateFeedConfigured: boolean
   renderer: RendererHardening
-  approvedRoots: SecurityRoot[]
+  approvedRoots: MappedRoot[]
   fileRoots: string[]
   commandAllowlist: AllowlistRow[]
   commandLog: string
@@ -265,11 +255,7 @@ export interface SecuritySnapshot {
 }
 
 export type CredentialLocation =
-  | 'external-creds'
-  | 'core-fallback'
-  | 'app-user-data'
-  | 'other'
-  | 'missing'
+  'external-creds' | 'core-fallback' | 'app-user-data' | 'other' | 'missing'
 
 export interface CredentialSourceReport {
   label: string

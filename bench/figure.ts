@@ -1,0 +1,10 @@
+/** One line of `npm run bench`. */
+export interface Figure {
+  name: string
+  value: number
+  unit: string
+  /** What the same work costs without the app, measured in the same run. */
+  yardstick?: number
+  /** The figure fails above this: a value in `unit`, or with a yardstick how many times that one. */
+  limit?: number
+}

@@ -1,0 +1,145 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { monitorEventLoopDelay } from 'node:perf_hooks'
+import { setTimeout as wait } from 'node:timers/promises'
+import { execFile } from '../src/main/application/processes.ts'
+import { createEntries } from '../src/main/files/entries.ts'
+import { createGitDecorations } from '../src/main/files/git-decorations.ts'
+import { createListing } from '../src/main/files/listing.ts'
+import { createWatchThread } from '../src/main/files/watch-thread.ts'
+import { createWorkspaceWatchers } from '../src/main/files/workspace-watchers.ts'
+import type { Figure } from './figure.ts'
+
+const FOLDERS = 100
+const FILES_PER_FOLDER = 200
+const ROUNDS = 15
+const BURST = 10_000
+
+/** Needs the built app, for its threads are loaded from there. */
+export async function run(watchWorker = resolve('dist/main/watch-worker.js')): Promise<Figure[]> {
+  const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-bench-')))
+  try {
+    createRepository(folder)
+    return [...(await measureListing(folder)), ...(await measureBurst(folder, watchWorker))]
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+function createRepository(folder: string): void {
+  for (let index = 0; index < FOLDERS; index += 1) {
+    mkdirSync(join(folder, `folder-${index}`))
+    for (let file = 0; file < FILES_PER_FOLDER; file += 1) {
+      writeFileSync(join(folder, `folder-${index}`, `file-${file}.txt`), `${index} ${file}\n`)
+    }
+  }
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: folder, stdio: 'ignore' })
+  git('init')
+  git('add', '--all')
+  git('-c', 'user.name=Bench', '-c', 'user.email=bench@example.com', 'commit', '-m', 'Start')
+  writeFileSync(join(folder, 'folder-1', 'file-1.txt'), 'changed')
+  writeFileSync(join(folder, 'folder-1', 'new.txt'), 'new')
+}
+
+/** Nothing is remembered from one round to the next, and rounds of both kinds alternate. */
+async function measureListing(folder: string): Promise<Figure[]> {
+  const listings: number[] = []
+  const statuses: number[] = []
+  for (let round = 0; round < ROUNDS; round += 1) {
+    statuses.push(await timed(() => execFile('git', ['status'], { cwd: folder })))
+    listings.push(
+      await timed(async () => {
+        const entries = await listAfresh(folder)
+        if (!entries.some(({ gitStatus }) => gitStatus)) throw new Error('Nothing is decorated')
+      }),
+    )
+  }
+  return [
+    {
+      name: 'List and decorate a folder of a 20,000-file repository',
+      value: median(listings),
+      unit: 'ms',
+      yardstick: median(statuses),
+      limit: 1.5,
+    },
+  ]
+}
+
+function listAfresh(folder: string) {
+  const startup = { CORE_ROOT: folder, WORKSPACE_ROOT: tmpdir(), TESSELLAR_ROOT: '' }
+  const listing = createListing({
+    startup,
+    workspaces: {
+      assertAllowedPath: (path) => path,
+      assertInsideAllowedRoots: (path) => path,
+      findWorkspace: () => null,
+    },
+    entries: createEntries(startup, createGitDecorations()),
+    nodeMappedPaths: async () => [],
+  })
+  return listing.listDirectory(join(folder, 'folder-1'), 1)
+}
+
+/** Another process changes the files, as agents do. */
+async function measureBurst(folder: string, watchWorker: string): Promise<Figure[]> {
+  let notices = 0
+  const watchers = createWorkspaceWatchers({
+    app: { all: () => [], anyWindowVisible: () => true, sendToAllWindows: () => void notices++ },
+    workspaces: {
+      connectedWorkspaces: () => [
+        {
+          id: 'w',
+          name: 'w',
+          path: folder,
+          color: '',
+          builtin: false,
+          createdAt: '',
+          lastOpenedAt: '',
+        },
+      ],
+    },
+    noteChange() {},
+    watch: createWatchThread(watchWorker),
+  })
+  watchers.subscribe({
+    id: 1,
+    isDestroyed: false,
+    send() {},
+    onDestroyed: () => ({ dispose() {} }),
+  })
+  await wait(1000)
+  const delay = monitorEventLoopDelay({ resolution: 1 })
+  delay.enable()
+  const script = `for (let i = 0; i < ${BURST}; i++) require('fs').writeFileSync('folder-2/burst-' + i, '')`
+  await execFile(process.execPath, ['-e', script], { cwd: folder })
+  await wait(1000)
+  delay.disable()
+  watchers.closeWorkspaceFileWatchers()
+  if (notices === 0) throw new Error('No change was noticed')
+  return [
+    {
+      name: 'Notices for a burst of 10,000 file changes',
+      value: notices,
+      unit: 'pushes',
+      limit: 20,
+    },
+    {
+      name: 'Longest wait of the main process during that burst',
+      value: delay.max / 1e6,
+      unit: 'ms',
+      limit: 20,
+    },
+  ]
+}
+
+async function timed(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now()
+  await work()
+  return performance.now() - start
+}
+
+function median(values: number[]): number {
+  return values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
+}

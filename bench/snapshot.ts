@@ -1,0 +1,131 @@
+import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { monitorEventLoopDelay } from 'node:perf_hooks'
+import { setTimeout as wait } from 'node:timers/promises'
+import { build } from 'esbuild'
+import { createFixtureCore } from '../e2e/fixture-core.ts'
+import { createBranchState } from '../src/main/operations/branch-state.ts'
+import { createEngineWorker, startEngineThread } from '../src/main/operations/engine-worker.ts'
+import { readSecurityPosture } from '../src/main/operations/security-posture.ts'
+import { createSnapshot } from '../src/main/operations/snapshot.ts'
+import type { Figure } from './figure.ts'
+
+const STARTS = 3
+const SNAPSHOTS_PER_START = 5
+/** A longer pause shows in terminals. */
+const LONGEST_BLOCK_MS = 20
+
+export async function run(): Promise<Figure[]> {
+  const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-bench-')))
+  const { ORRELIN_CORE } = process.env
+  try {
+    mkdirSync(join(folder, 'workspace'))
+    const core = createFixtureCore(join(folder, 'workspace', 'core'), { size: 'large' })
+    // The thread's engine takes its Core from the environment.
+    process.env.ORRELIN_CORE = core
+    return await measure(core, await buildEngine(folder))
+  } finally {
+    if (ORRELIN_CORE === undefined) delete process.env.ORRELIN_CORE
+    else process.env.ORRELIN_CORE = ORRELIN_CORE
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+/** The same bundles the app has, without a whole build. */
+async function buildEngine(folder: string): Promise<string> {
+  const source = join(process.cwd(), 'src', 'main')
+  const modules = ['collect', 'index', 'ops-core'].map((name) => `engine/${name}.ts`)
+  await build({
+    entryPoints: ['snapshot-worker.ts', ...modules].map((name) => join(source, name)),
+    outdir: folder,
+    outbase: source,
+    bundle: true,
+    splitting: true,
+    format: 'esm',
+    platform: 'node',
+    logLevel: 'warning',
+  })
+  return join(folder, 'engine')
+}
+
+async function measure(core: string, engineDir: string): Promise<Figure[]> {
+  const starts: Start[] = []
+  for (let count = 0; count < STARTS; count += 1) starts.push(await measureStart(core, engineDir))
+  return [
+    {
+      name: 'First snapshot of a large Core',
+      value: median(starts.map(({ times }) => times[0]!)),
+      unit: 'ms',
+      limit: 2000,
+    },
+    {
+      name: 'Repeated snapshot of a large Core',
+      value: median(starts.flatMap(({ times }) => times.slice(1))),
+      unit: 'ms',
+      limit: 1000,
+    },
+    {
+      name: 'Longest block of the main process during snapshots',
+      // Other programs on the machine can only add to it.
+      value: Math.min(...starts.map(({ longestBlock }) => longestBlock)),
+      unit: 'ms',
+      limit: LONGEST_BLOCK_MS,
+    },
+  ]
+}
+
+interface Start {
+  times: number[]
+  longestBlock: number
+}
+
+/** Nothing is remembered from an earlier start. */
+async function measureStart(core: string, engineDir: string): Promise<Start> {
+  const thread = startEngineThread({ engineDir, coreRoot: core })
+  const commandLog = join(core, 'orrelin-mind', 'runtime', 'kelvo', 'workbench-command-log.jsonl')
+  const snapshot = createSnapshot({
+    coreRoot: core,
+    askWorker: createEngineWorker(() => thread),
+    computeHere: () => Promise.reject(new Error('The engine thread gave no answer')),
+    branchSnapshot: createBranchState(core),
+    securitySnapshot: () =>
+      readSecurityPosture({
+        startup: { CORE_ROOT: core, COMMAND_LOG: commandLog },
+        allowlist: [],
+        updateStatus: () => ({
+          supported: false,
+          configured: false,
+          settings: { autoCheck: false, autoDownload: false, installOnQuit: false, notify: false },
+        }),
+        allowedRoots: () => [],
+      }),
+    workspaceMapSnapshot: async () => ({
+      version: 0,
+      generatedFor: '',
+      notes: [],
+      approvedRoots: [],
+      mapPath: '',
+      nodes: {},
+    }),
+    listWorkspaces: () => ({ version: 1, activeId: '', workspaces: [] }),
+    commandLogTail: () => [],
+  })
+  const delay = monitorEventLoopDelay({ resolution: 1 })
+  await wait(200)
+  delay.enable()
+  const times: number[] = []
+  for (let round = 0; round < SNAPSHOTS_PER_START; round += 1) {
+    const started = performance.now()
+    const { kelvo } = await snapshot()
+    times.push(performance.now() - started)
+    if (kelvo.schedule.total !== 500) throw new Error('The snapshot lacks automations')
+  }
+  delay.disable()
+  await thread.terminate()
+  return { times, longestBlock: delay.max / 1e6 }
+}
+
+function median(values: number[]): number {
+  return values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
+}

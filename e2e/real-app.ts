@@ -1,0 +1,88 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdtempSync, realpathSync, rmSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { createFixtureCore } from './fixture-core.ts'
+
+export interface RealApp {
+  page: Page
+  core: string
+  stop(): Promise<void>
+}
+
+/** Starts the built app, without a visible window, on a Core and a data folder of its own. */
+export async function startRealApp(): Promise<RealApp> {
+  const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-app-')))
+  const core = createFixtureCore(join(folder, 'workspace', 'core'))
+  const port = await freePort()
+  const app = spawn(
+    process.execPath,
+    [join(import.meta.dirname, '..', 'dist', 'main', 'main.js')],
+    {
+      env: {
+        ...process.env,
+        ORRELIN_CORE: core,
+        ORRELIN_OS_USER_DATA: join(folder, 'data'),
+        ORRELIN_OS_DEBUG_PORT: String(port),
+        ORRELIN_OS_QA_SILENT: '1',
+      },
+      stdio: ['ignore', 'ignore', 'inherit'],
+    },
+  )
+  const stop = async () => {
+    await endProcess(app)
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  }
+  try {
+    const browser = await untilReady(app, () => chromium.connectOverCDP(`http://127.0.0.1:${port}`))
+    const page = await untilReady(app, async () => shellPage(browser))
+    return { page, core, stop }
+  } catch (error) {
+    await stop()
+    throw error
+  }
+}
+
+async function shellPage(browser: Browser): Promise<Page> {
+  const pages = browser.contexts().flatMap((context) => context.pages())
+  const page = pages.find((candidate) => candidate.url().endsWith('/index.html'))
+  if (!page) throw new Error('The app has opened no window')
+  await page.waitForFunction(() => 'kelvoOS' in window)
+  return page
+}
+
+const READY_MS = 20_000
+
+async function untilReady<Result>(app: ChildProcess, attempt: () => Promise<Result>) {
+  const end = Date.now() + READY_MS
+  while (true) {
+    try {
+      return await attempt()
+    } catch (error) {
+      if (app.exitCode !== null || Date.now() > end) throw error
+      await new Promise((resolve) => setTimeout(resolve, 50))
+    }
+  }
+}
+
+async function endProcess(app: ChildProcess): Promise<void> {
+  if (app.exitCode !== null || app.signalCode !== null) return
+  const ended = new Promise((resolve) => app.once('exit', resolve))
+  app.kill('SIGTERM')
+  const timer = setTimeout(() => app.kill('SIGKILL'), 5000)
+  await ended
+  clearTimeout(timer)
+}
+
+function freePort(): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const server = createServer()
+    server.once('error', reject)
+    server.listen(0, '127.0.0.1', () => {
+      const address = server.address()
+      server.close(() => resolve(typeof address === 'object' && address ? address.port : 0))
+    })
+  })
+}

@@ -1,0 +1,115 @@
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import type { ScheduleItem, ScheduleSummary } from '../../../shared/operations/types.ts'
+import type { EngineFrame } from '../core/frame.ts'
+import { createTestCore } from '../core/test-core.ts'
+import { buildIndex, type IndexOptions } from './build-index.ts'
+import { extractPathRefs, previewCommand, resolveReference } from './references.ts'
+
+const NOW = Date.now()
+
+function index(frame: EngineFrame, items: Partial<ScheduleItem>[], options?: IndexOptions) {
+  const whole = items.map((item) => ({
+    name: 'Job',
+    agent: '',
+    schedule: '',
+    kind: 'human' as const,
+    nextFireMs: NOW + 1000,
+    purpose: '',
+    lastRun: null,
+    ...item,
+  }))
+  const schedule = { items: whole } as ScheduleSummary
+  return buildIndex(frame, { schedule, generatedAtMs: NOW }, options)
+}
+
+test.each([
+  ['Runs `scripts/digest.sh`, then (reports/a.md).', ['scripts/digest.sh', 'reports/a.md']],
+  ['scripts/a.sh and scripts/a.sh', ['scripts/a.sh']],
+  ['~/work/scripts/x.sh on host:/srv/scripts/x.sh', []],
+  ['/Users/mara/scripts/x.sh|', ['/Users/mara/scripts/x.sh']],
+])('finds the files named in "%s"', (text, expected) => {
+  expect(extractPathRefs(text)).toEqual(expected)
+})
+
+test.each([
+  ['Runs, then `bash scripts/digest.sh --send`, nightly', 'bash scripts/digest.sh --send'],
+  [
+    'See `notes`, runs node scripts/a.mjs --since today, nightly',
+    'node scripts/a.mjs --since today',
+  ],
+  ['Unclosed `node x', 'node x'],
+  ['Nothing to run', ''],
+])('previews the command of "%s"', (text, expected) => {
+  expect(previewCommand(text)).toBe(expected)
+})
+
+test('finds a report that moved to the archive', () => {
+  const frame = createTestCore({ 'orrelin-mind/archive/reports/weekly.md': '' })
+  const inCore = (path: string) => join(frame.coreRoot, path)
+  expect(resolveReference(frame, 'reports/weekly.md')).toBe(
+    inCore('orrelin-mind/archive/reports/weekly.md'),
+  )
+  expect(resolveReference(frame, 'reports/none.md')).toBe(inCore('reports/none.md'))
+})
+
+test('links an automation with its script, job file, log and report', () => {
+  const frame = createTestCore({
+    'scripts/digest.sh': '',
+    'scripts/jobs/morning.plist': `<dict><key>Label</key><string>app.orrelin.daily-digest</string>
+      <array><string>bash</string><string>scripts/digest.sh</string><string>a &amp;lt; b</string></array></dict>`,
+    'reports/digest-summary.md': '',
+    'kelvo/registry.json':
+      '{"groups":{"content":{"keywords":["Digest"]},"other":{"hints":["x9"]}}}',
+  })
+  const log = { path: '/logs/daily-digest.log', rel: 'logs/daily-digest.log' }
+  const { nodes, evidenceCounts, fileToNodes } = index(
+    frame,
+    [{ name: 'Daily digest', purpose: 'Summary by `bash scripts/digest.sh`' }],
+    { logs: [{ ...log, name: 'daily-digest.log', updatedMs: 0, size: 0 }] },
+  )
+  const [node] = nodes
+  expect(
+    node?.relatedFiles.map(({ kind, label, confidence }) => [kind, label, confidence]),
+  ).toEqual([
+    ['plist', 'app.orrelin.daily-digest', 'explicit'],
+    ['registry', 'Automation registry', 'explicit'],
+    ['source', 'digest.sh', 'explicit'],
+    ['source', 'digest.sh', 'explicit'],
+    ['artifact', 'digest-summary.md', 'inferred'],
+    ['log', 'logs/daily-digest.log', 'inferred'],
+  ])
+  expect(node?.groups).toEqual(['content', 'today', 'all'])
+  expect(node?.facets.map(({ id }) => id)).toEqual([
+    'scheduled-job',
+    'background-job',
+    'source-linked',
+    'log-linked',
+  ])
+  expect(evidenceCounts).toMatchObject({ plists: 1, artifacts: 1, explicitFiles: 4 })
+  expect(fileToNodes.get(log.path)).toEqual(['automation:daily-digest'])
+})
+
+test('tells stale automations and keeps the later of two namesakes', () => {
+  const { nodes, automationIndex } = index(createTestCore({}), [
+    { nextFireMs: null, kind: 'other' },
+    { nextFireMs: null, kind: 'manual' },
+  ])
+  expect(nodes.map(({ groups }) => groups)).toEqual([['stale', 'all'], ['all']])
+  expect(automationIndex.get('Job')).toBe(nodes[1])
+})
+
+test('puts the master skill of a medium first', () => {
+  const skill = (name: string, canonicalRouteName?: string) => ({
+    name,
+    path: `/skills/${name}`,
+    canonicalRouteName,
+  })
+  const skills = [skill('Captions'), skill('Film look', 'Vexel Video Master'), skill('Invoices')]
+  const { nodes } = index(createTestCore({}), [{ purpose: 'captions for the reel' }], { skills })
+  const links = nodes[0]?.evidence.filter(({ kind }) => kind === 'skill-link')
+  expect(links?.map(({ label, confidence }) => [label, confidence])).toEqual([
+    ['Film look', 'inferred'],
+    ['Captions', 'explicit'],
+  ])
+})

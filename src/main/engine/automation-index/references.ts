@@ -1,0 +1,67 @@
+import { existsSync } from 'node:fs'
+import { basename, isAbsolute, join, normalize } from 'node:path'
+import type { RelatedFileKind } from '../../../shared/operations/model.ts'
+import type { EngineFrame } from '../core/frame.ts'
+
+const SNAPSHOT = 'orrelin-mind/archive/runtime-snapshots/model-b-2026-06-03'
+
+/** A relative reference must begin its word: the tail of a longer path on some host is none. */
+const REFERENCE =
+  /\/Users\/[^\s`'"|]+|(?<![\w./~@:+-])(?:tessellar|scripts|agents|clients|orrelin-mind|reports|strategy|creative|data|logs)\/[\w./~@:+-]+/g
+
+/** The files a text names, in order of appearance. */
+export function extractPathRefs(text: string): string[] {
+  const references = [...text.matchAll(REFERENCE)].map(([match]) => match.replace(/[),.;]+$/, ''))
+  return [...new Set(references)].filter((reference) => reference !== '')
+}
+
+/** Files move: an old reference still finds the file where it lives now. */
+export function resolveReference(frame: EngineFrame, reference: string): string | null {
+  if (!reference) return null
+  if (isAbsolute(reference)) return normalize(reference)
+  const bases = [frame.coreRoot, frame.workspaceRoot, frame.engineRoot]
+  const candidates = referenceAliases(reference, frame.site.legacyClientRoot).flatMap((alias) =>
+    bases.map((base) => join(base, alias)),
+  )
+  return candidates.find((path) => existsSync(path)) ?? candidates[0] ?? null
+}
+
+function referenceAliases(reference: string, legacyClientRoot: string): string[] {
+  const path = reference.replace(/^[./]+/, '')
+  const aliases = [path]
+  const isUnder = (...folders: string[]) => folders.some((folder) => path.startsWith(`${folder}/`))
+  if (path === 'AUTOMATIONS.md') aliases.push('orrelin-mind/AUTOMATIONS.md')
+  if (isUnder('reports')) aliases.push(`orrelin-mind/archive/${path}`)
+  if (legacyClientRoot && isUnder('reports', 'strategy', 'creative', 'data')) {
+    aliases.push(join(legacyClientRoot, path))
+  }
+  if (isUnder('data/outreach')) {
+    const name = basename(path)
+    aliases.push(`orrelin-mind/runtime/outreach/${name}`, `${SNAPSHOT}/outreach/${name}`)
+  }
+  if (isUnder('inbox')) aliases.push(`orrelin-mind/runtime/${path}`, `${SNAPSHOT}/${path}`)
+  return [...new Set(aliases)]
+}
+
+export function kindOfPath(path: string): RelatedFileKind {
+  if (/\.plist$/i.test(path)) return 'plist'
+  if (path.includes('/logs/') || /\.(?:log|jsonl|txt)$/i.test(path)) return 'log'
+  if (/\/agents\/prompts\/|\/skills\/|SKILL\.md$/.test(path)) return 'skill'
+  return /\/(?:reports|strategy|creative|data)\//.test(path) ? 'artifact' : 'source'
+}
+
+const PATH_WORD = '[\\w./~@:+-]+'
+const BARE_COMMAND = new RegExp(
+  `\\b(?:bash|node|python3?|brackwell)\\s+${PATH_WORD}(?:\\s+[\\w./~@:+="'-]+){0,8}`,
+  'i',
+)
+
+/** The command a job seems to run. It is only ever shown. */
+export function previewCommand(text: string): string {
+  // Odd pieces are those between two backticks; the last piece has no closing one.
+  const quoted = text
+    .split('`')
+    .filter((_, index, pieces) => index % 2 === 1 && index < pieces.length - 1)
+  const command = quoted.find((piece) => /bash|node|python|brackwell/i.test(piece))
+  return (command ?? BARE_COMMAND.exec(text)?.[0] ?? '').trim()
+}

@@ -1,0 +1,101 @@
+import { basename } from 'node:path'
+import type { CampaignLine, HandoffEntry } from '../../../shared/operations/model.ts'
+import type { DecisionQueueSummary, PrioritiesSummary } from '../../../shared/operations/types.ts'
+import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
+import { isRecord, record, text, textList } from '../../application/arguments.ts'
+import type { EngineFrame } from '../core/frame.ts'
+import { ageInHours, cutText, listFiles, readText } from '../core/reading.ts'
+
+const LEADING_MARKS = /^(?:[\s🔥⚡✅✔✓📌📍•]|\uFE0F)+/u
+
+export function parsePriorities(frame: EngineFrame, now: number): PrioritiesSummary {
+  const file = frame.locate(
+    'orrelin-mind/runtime/inbox/daily_priorities.md',
+    'orrelin-mind/archive/runtime-snapshots/model-b-2026-06-03/inbox/daily_priorities.md',
+    'inbox/daily_priorities.md',
+  )
+  const ageH = ageInHours(file, now)
+  const content = readText(file)
+  if (!content) return { exists: false, ageH, operatorItems: [], dateLabel: null }
+  const operatorItems = operatorBlock(content, frame.site.operatorName)
+    .split('\n')
+    .flatMap((line) => /^\s*\d+\.(.*)/.exec(line)?.[1] ?? [])
+    .map((item) => cutText(stripInlineMarkdown(item).replace(LEADING_MARKS, ''), 70))
+    .slice(0, 3)
+  return {
+    exists: true,
+    ageH,
+    operatorItems,
+    dateLabel: /\d{4}-\d{2}-\d{2}/.exec(content)?.[0] ?? null,
+  }
+}
+
+/** People's blocks each start with a name in bold. */
+function operatorBlock(content: string, operatorName: string): string {
+  const literalName = operatorName.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+  const [, block = ''] = content.split(new RegExp(`\\*\\*${literalName}\\*\\*`, 'i'))
+  const end = block.search(/\n\s*\*\*[A-Z]/)
+  return end < 0 ? block : block.slice(0, end)
+}
+
+export function parseDecisionQueue(frame: EngineFrame): DecisionQueueSummary {
+  const [first, ...others] = textList(frame.site.decisionQueueRels)
+  const file = first
+    ? frame.locate(first, ...others)
+    : frame.locate('orrelin-mind/runtime/inbox/decision-queue.md', 'inbox/decision-queue.md')
+  const content = readText(file)
+  if (!content) return { exists: false, queued: 0, items: [] }
+  const [, section = ''] = content.split(/^##[^\S\n]*active[^\S\n]+queue[^\n]*/im)
+  const [active = ''] = section.split(/^##\s/m)
+  const queued = active.split('\n').filter((line) => line.startsWith('### '))
+  return {
+    exists: true,
+    queued: queued.length,
+    items: queued.slice(0, 4).map((line) => cutText(stripInlineMarkdown(line.slice(4)), 64)),
+  }
+}
+
+export function readOutreach(frame: EngineFrame, fileName: string, label: string): CampaignLine {
+  const content = readText(
+    frame.locate(
+      `orrelin-mind/runtime/outreach/${fileName}`,
+      `orrelin-mind/archive/runtime-snapshots/model-b-2026-06-03/outreach/${fileName}`,
+      `data/outreach/${fileName}`,
+    ),
+  )
+  if (content === null) return { label, line: 'no data file' }
+  const summary = parseRecord(content)
+  if (!summary) return { label, line: 'parse error' }
+  const status = text(summary.status)
+  if (status && status !== 'ok' && status !== 'configured') {
+    return { label, status, line: 'not configured' }
+  }
+  const { sent, opens, open, replies, connections } = record(summary.aggregate)
+  const figures = [
+    [sent, 'sent'],
+    [opens ?? open, 'open'],
+    [replies, 'reply'],
+    [connections, 'conn'],
+  ]
+    .filter(([value]) => value !== undefined && value !== null)
+    .map(([value, unit]) => `${value} ${unit}`)
+  const campaigns = Array.isArray(summary.campaigns) ? summary.campaigns.length : 0
+  return { label, status: 'ok', line: figures.join(' · ') || `${campaigns} campaigns` }
+}
+
+function parseRecord(content: string): Record<string, unknown> | null {
+  try {
+    const value: unknown = JSON.parse(content)
+    return isRecord(value) ? value : null
+  } catch {
+    return null
+  }
+}
+
+export function recentHandoffs(frame: EngineFrame, now: number, count: number): HandoffEntry[] {
+  return listFiles(frame.locate('orrelin-mind/handoffs', 'handoffs'), 0)
+    .filter((file) => file.endsWith('.md'))
+    .map((file) => ({ f: basename(file), ageH: ageInHours(file, now) }))
+    .sort((a, b) => (a.ageH ?? Number.MAX_VALUE) - (b.ageH ?? Number.MAX_VALUE))
+    .slice(0, count)
+}

@@ -1,0 +1,80 @@
+import type { FreshnessRow } from '../../../shared/operations/types.ts'
+import type { EngineFrame } from '../core/frame.ts'
+import { records } from '../core/project-registry.ts'
+import { ageInHours } from '../core/reading.ts'
+
+interface FreshnessTarget {
+  label: string
+  rels: string[]
+  /** Without a limit a file never grows stale. */
+  staleAfterH: number
+}
+
+const GENERAL_TARGETS: FreshnessTarget[] = [
+  {
+    label: 'daily_priorities',
+    rels: [
+      'orrelin-mind/runtime/inbox/daily_priorities.md',
+      'orrelin-mind/archive/runtime-snapshots/model-b-2026-06-03/inbox/daily_priorities.md',
+      'inbox/daily_priorities.md',
+    ],
+    staleAfterH: 28,
+  },
+  { label: 'executive_context', rels: ['strategy/executive_context.md'], staleAfterH: 30 },
+  {
+    label: 'smartlead-sync',
+    rels: [
+      'orrelin-mind/runtime/outreach/smartlead-summary.json',
+      'orrelin-mind/archive/runtime-snapshots/model-b-2026-06-03/outreach/smartlead-summary.json',
+      'data/outreach/smartlead-summary.json',
+    ],
+    staleAfterH: 30,
+  },
+]
+
+export function buildFreshness(frame: EngineFrame, now: Date): FreshnessRow[] {
+  const site = siteTargets(frame.site.extraFreshnessTargets)
+  const replaced = new Set(site.map((target) => target.label))
+  const targets = [...GENERAL_TARGETS.filter((target) => !replaced.has(target.label)), ...site]
+  return [...targets.map((target) => targetRow(frame, target, now)), decisionsRow(frame, now)]
+}
+
+function siteTargets(entries: unknown[]): FreshnessTarget[] {
+  return records(entries).flatMap(({ label, rels, staleAfterH }) => {
+    if (typeof label !== 'string' || !label || !Array.isArray(rels)) return []
+    return {
+      label,
+      rels: rels.filter((rel) => typeof rel === 'string'),
+      staleAfterH: typeof staleAfterH === 'number' ? staleAfterH : Number.POSITIVE_INFINITY,
+    }
+  })
+}
+
+function targetRow(frame: EngineFrame, target: FreshnessTarget, now: Date): FreshnessRow {
+  const [first, ...others] = target.rels
+  const ageH =
+    first === undefined ? null : ageInHours(frame.locate(first, ...others), now.getTime())
+  return {
+    label: target.label,
+    exists: ageH !== null,
+    ageH,
+    stale: ageH === null || ageH > target.staleAfterH,
+  }
+}
+
+/** Each day's decisions are posted by half past eight. */
+function decisionsRow(frame: EngineFrame, now: Date): FreshnessRow {
+  const twoDigits = (value: number) => String(value).padStart(2, '0')
+  const monthAndDay = `${twoDigits(now.getMonth() + 1)}-${twoDigits(now.getDate())}`
+  const name = `executive-decisions-${now.getFullYear()}-${monthAndDay}.md`
+  const file = frame.locate(
+    `orrelin-mind/archive/reports/${name}`,
+    `orrelin-mind/archive/reports/boardroom/${name}`,
+    `reports/${name}`,
+  )
+  const ageH = ageInHours(file, now.getTime())
+  const exists = ageH !== null
+  const due = now.getHours() * 60 + now.getMinutes() >= 8 * 60 + 30
+  const note = exists ? 'posted' : due ? 'missing today' : 'expected 08:30'
+  return { label: `exec-decisions ${monthAndDay}`, exists, ageH, stale: !exists && due, note }
+}

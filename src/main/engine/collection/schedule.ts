@@ -1,0 +1,77 @@
+import type { ScheduleItem, ScheduleSummary } from '../../../shared/operations/types.ts'
+import { classifySchedule, classifyTrigger } from '../../../shared/schedules/classify.ts'
+import { nextCronFire } from '../../../shared/schedules/cron.ts'
+import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
+import { parseAutomations } from '../../../shared/schedules/registry-table.ts'
+import { record, text } from '../../application/arguments.ts'
+import { readJson } from '../../application/files.ts'
+import type { EngineFrame } from '../core/frame.ts'
+import { automationRegistryFile, records } from '../core/project-registry.ts'
+import { readText } from '../core/reading.ts'
+
+/** The audited inventory tells what really runs; the written registry counts only without it. */
+export function buildSchedule(frame: EngineFrame, now: Date): ScheduleSummary {
+  return fromInventory(frame, now) ?? fromRegistry(frame, now)
+}
+
+function fromInventory(frame: EngineFrame, now: Date): ScheduleSummary | null {
+  const file = frame.locate('orrelin-mind/automations/inventory.json', 'automations-inventory.json')
+  const inventory = record(readJson(file))
+  const items = records(inventory.automations)
+    .filter((row) => text(row.id) && text(row.machine) && row.machine !== 'none')
+    .map((row): ScheduleItem => {
+      const trigger = text(row.trigger)
+      const { cron, kind } = classifyTrigger(trigger)
+      return {
+        name: text(row.name) || text(row.id),
+        agent: text(row.owningAgent) || text(row.agent),
+        schedule: trigger || kind,
+        kind,
+        nextFireMs: nextFireMs(cron, now),
+        purpose: [row.machine, row.transport, row.notes].map(text).filter(Boolean).join(' · '),
+        coreStatus: text(row.status) || 'unknown',
+        machine: text(row.machine),
+        lastRun: null,
+      }
+    })
+  if (items.length === 0) return null
+  const { generatedAt } = inventory
+  return summarise(items, 'inventory', typeof generatedAt === 'string' ? generatedAt : null)
+}
+
+function fromRegistry(frame: EngineFrame, now: Date): ScheduleSummary {
+  const rows = parseAutomations(readText(automationRegistryFile(frame)))
+  const items = rows.map((row): ScheduleItem => {
+    const { cron, kind } = classifySchedule(row.schedule)
+    return {
+      name: row.name,
+      agent: row.agent,
+      schedule: stripInlineMarkdown(row.schedule),
+      kind,
+      nextFireMs: nextFireMs(cron, now),
+      purpose: row.purpose,
+      lastRun: null,
+    }
+  })
+  return summarise(items, 'registry', null)
+}
+
+function nextFireMs(cron: string | null, now: Date): number | null {
+  return cron ? (nextCronFire(cron, now)?.getTime() ?? null) : null
+}
+
+function summarise(
+  items: ScheduleItem[],
+  source: ScheduleSummary['source'],
+  generatedAt: string | null,
+): ScheduleSummary {
+  return {
+    total: items.length,
+    parsed: items.filter((item) => item.nextFireMs !== null).length,
+    manual: items.filter((item) => item.kind === 'manual').length,
+    items,
+    source,
+    generatedAt,
+    events: [],
+  }
+}

@@ -1,0 +1,64 @@
+import { type Dirent, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { safeStat } from '../../application/files.ts'
+
+export function readText(file: string): string | null {
+  try {
+    return readFileSync(file, 'utf8')
+  } catch {
+    return null
+  }
+}
+
+/** Sorted, so that lists cut to a length hold the same entries each time. */
+export function readFolder(folder: string): Dirent[] {
+  try {
+    return readdirSync(folder, { withFileTypes: true }).sort((a, b) => compareText(a.name, b.name))
+  } catch {
+    return []
+  }
+}
+
+export function ageInHours(file: string, now: number): number | null {
+  const stats = safeStat(file)
+  return stats ? (now - stats.mtimeMs) / 3_600_000 : null
+}
+
+const DEPENDENCY_FOLDERS = ['node_modules', '.git']
+export const SKIPPED_FOLDERS = [...DEPENDENCY_FOLDERS, 'archive']
+
+/** The files of a folder and of its subfolders, `depth` levels down. Links to folders are not followed. */
+export function listFiles(folder: string, depth: number, skipped = SKIPPED_FOLDERS): string[] {
+  return readFolder(folder).flatMap((entry) => {
+    if (skipped.includes(entry.name)) return []
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) return depth > 0 ? listFiles(path, depth - 1, skipped) : []
+    return entry.isFile() || (entry.isSymbolicLink() && safeStat(path)?.isFile()) ? [path] : []
+  })
+}
+
+export interface DatedFile {
+  path: string
+  updatedMs: number
+  size: number
+}
+
+export function newestFiles(paths: string[], limit: number): DatedFile[] {
+  return paths
+    .map((path) => {
+      const stats = safeStat(path)
+      return { path, updatedMs: stats?.mtimeMs ?? 0, size: stats?.size ?? 0 }
+    })
+    .sort((a, b) => b.updatedMs - a.updatedMs)
+    .slice(0, limit)
+}
+
+/** By code units: the same on every machine, whatever its language. */
+export function compareText(a: string, b: string): number {
+  return a < b ? -1 : a > b ? 1 : 0
+}
+
+/** Cut to a length without leaving half a character at the end. */
+export function cutText(text: string, length: number): string {
+  return text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '')
+}

@@ -1,0 +1,101 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { createBranchState } from './branch-state.ts'
+
+function temporaryFolder(): string {
+  const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-branches-')))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  return folder
+}
+
+const IDENTITY = ['-c', 'user.name=Test', '-c', 'user.email=test@example.com']
+
+function git(folder: string, ...args: string[]): string {
+  return String(execFileSync('git', [...IDENTITY, ...args], { cwd: folder, stdio: 'pipe' })).trim()
+}
+
+function commit(folder: string, subject: string): void {
+  git(folder, 'commit', '--quiet', '--allow-empty', '--message', subject)
+}
+
+function createRepository(): string {
+  const folder = temporaryFolder()
+  git(folder, 'init', '--quiet', '--initial-branch=main')
+  commit(folder, 'First')
+  git(folder, 'checkout', '--quiet', '-b', 'testing')
+  commit(folder, 'Second')
+  return folder
+}
+
+test('compares the long-lived branches with the current one', async () => {
+  const folder = createRepository()
+  // A tag of the same name must not stand in for the missing branch.
+  git(folder, 'tag', 'staging')
+  mkdirSync(join(folder, 'scripts'))
+  writeFileSync(
+    join(folder, 'scripts', 'branch-sync.js'),
+    'console.log(process.argv.slice(2).length)',
+  )
+  const state = await createBranchState(folder)()
+  expect(state).toMatchObject({
+    current: 'testing',
+    dirty: true,
+    dirtyFiles: ['?? scripts/'],
+    lastCommit: { sha: git(folder, 'rev-parse', '--short', 'HEAD'), message: 'Second' },
+    flow: 2,
+    branches: {
+      testing: { ahead: 0, behind: 0 },
+      staging: { sha: null, ahead: 0, behind: 0 },
+      main: { ahead: 1, behind: 0 },
+    },
+  })
+})
+
+test.each([
+  ['a repository', (folder: string) => folder],
+  [
+    'a worktree',
+    (folder: string) => {
+      const worktree = join(temporaryFolder(), 'worktree')
+      git(folder, 'worktree', 'add', '--quiet', worktree, 'main')
+      return worktree
+    },
+  ],
+  [
+    'a folder of a repository',
+    (folder: string) => {
+      mkdirSync(join(folder, 'core'))
+      return join(folder, 'core')
+    },
+  ],
+])('looks again only when something changed in %s', async (_name, place) => {
+  const core = place(createRepository())
+  const branchSnapshot = createBranchState(core)
+  const first = await branchSnapshot()
+  expect(await branchSnapshot()).toBe(first)
+
+  commit(core, 'Third')
+  const second = await branchSnapshot()
+  expect(second.lastCommit.message).toBe('Third')
+
+  git(core, 'checkout', '--quiet', '--detach')
+  expect(await branchSnapshot()).toMatchObject({ current: '', lastCommit: { message: 'Third' } })
+
+  writeFileSync(join(core, 'new.txt'), '')
+  expect(await branchSnapshot()).toMatchObject({ dirty: true })
+})
+
+test('a Core without a repository has an empty state', async () => {
+  const nothing = { sha: null, ahead: 0, behind: 0 }
+  expect(await createBranchState(temporaryFolder())()).toEqual({
+    current: '',
+    dirty: false,
+    dirtyFiles: [],
+    lastCommit: { sha: null, message: '', committedAt: '' },
+    flow: { ok: false, reason: 'branch-sync parse failed' },
+    branches: { testing: nothing, staging: nothing, main: nothing },
+  })
+})

@@ -1,0 +1,121 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import {
+  type BranchPosition,
+  type BranchSnapshot,
+  LONG_LIVED_BRANCHES,
+  type LongLivedBranch,
+} from '../../shared/operations/types.ts'
+import { safeStat } from '../application/files.ts'
+import { execFile, NODE_BIN, runAsNodeEnv } from '../application/processes.ts'
+import { readGit } from '../git/index.ts'
+
+const SCRIPT_TIMEOUT_MS = 10_000
+const DIRTY_FILES_KEPT = 80
+
+interface GitFolders {
+  own: string
+  /** Shared by all worktrees of a repository: it holds the branches. */
+  common: string
+}
+
+/**
+ * Where the Core's working copy stands. A full look takes about ten programs, so its result stands
+ * for as long as neither git's own files nor the working tree's status change.
+ */
+export function createBranchState(coreRoot: string) {
+  let folders: GitFolders | null = null
+  let known: { state: string; result: BranchSnapshot } | null = null
+
+  const git = async (...args: [string, ...string[]]) => {
+    const { ok, stdout } = await readGit(coreRoot, args)
+    return ok ? stdout.trim() : ''
+  }
+
+  async function readPosition(branch: LongLivedBranch): Promise<BranchPosition> {
+    const ref = `refs/heads/${branch}`
+    const sha = await git('rev-parse', '--verify', '--short', ref)
+    if (!sha) return { sha: null, ahead: 0, behind: 0 }
+    const counts = await git('rev-list', '--left-right', '--count', `${ref}...HEAD`)
+    const [behind = 0, ahead = 0] = counts.split(/\s+/).map((count) => Number(count) || 0)
+    return { sha, ahead, behind }
+  }
+
+  /** One program after the other: starting one holds up this process for some milliseconds. */
+  async function readBranches(status: string): Promise<BranchSnapshot> {
+    const flow = await readFlow(coreRoot)
+    const current = await git('branch', '--show-current')
+    const lastCommit = await git('log', '-1', '--format=%h%x00%s%x00%cI')
+    const [sha = '', message = '', committedAt = ''] = lastCommit.split('\0')
+    return {
+      current,
+      dirty: status !== '',
+      dirtyFiles: status.split('\n').filter(Boolean).slice(0, DIRTY_FILES_KEPT),
+      lastCommit: { sha: sha || null, message, committedAt },
+      flow,
+      branches: {
+        testing: await readPosition('testing'),
+        staging: await readPosition('staging'),
+        main: await readPosition('main'),
+      },
+    }
+  }
+
+  return async function branchSnapshot(): Promise<BranchSnapshot> {
+    folders ??= await findGitFolders(coreRoot)
+    const fingerprint = folders ? gitStateFingerprint(folders) : ''
+    const status = await git('status', '--short')
+    const state = `${fingerprint}\n${status}`
+    if (known?.state !== state) known = { state, result: await readBranches(status) }
+    return known.result
+  }
+}
+
+/** Asked of git, since the Core may be a worktree or a folder inside a repository. */
+async function findGitFolders(coreRoot: string): Promise<GitFolders | null> {
+  const { ok, stdout } = await readGit(coreRoot, ['rev-parse', '--git-dir', '--git-common-dir'])
+  const [own, common] = stdout.trim().split('\n')
+  return ok && own && common
+    ? { own: resolve(coreRoot, own), common: resolve(coreRoot, common) }
+    : null
+}
+
+/** Changes with every commit, checkout, fetch, merge and staging. */
+export function gitStateFingerprint({ own, common }: GitFolders): string {
+  const stamp = (folder: string, name: string) => {
+    const stats = safeStat(join(folder, name))
+    return `${name}:${stats ? `${stats.mtimeMs}:${stats.size}` : 'x'}`
+  }
+  const head = currentReference(own)
+  return [
+    ...['HEAD', 'index', 'FETCH_HEAD', 'MERGE_HEAD', 'ORIG_HEAD'].map((name) => stamp(own, name)),
+    stamp(common, 'packed-refs'),
+    ...LONG_LIVED_BRANCHES.map((branch) => stamp(common, `refs/heads/${branch}`)),
+    ...(head ? [stamp(common, head)] : []),
+  ].join('|')
+}
+
+function currentReference(gitFolder: string): string | null {
+  try {
+    return /^ref: (\S+)/.exec(readFileSync(join(gitFolder, 'HEAD'), 'utf8'))?.[1] ?? null
+  } catch {
+    return null
+  }
+}
+
+/** The Core's own script tells how work is promoted between the branches. */
+async function readFlow(coreRoot: string): Promise<unknown> {
+  const script = join(coreRoot, 'scripts', 'branch-sync.js')
+  try {
+    if (!existsSync(script)) throw new Error('The Core has no such script')
+    const { stdout } = await execFile(NODE_BIN, [script, 'status', '--json'], {
+      cwd: coreRoot,
+      env: runAsNodeEnv(),
+      timeout: SCRIPT_TIMEOUT_MS,
+      killSignal: 'SIGKILL',
+    })
+    return JSON.parse(stdout)
+  } catch {
+    return { ok: false, reason: 'branch-sync parse failed' }
+  }
+}

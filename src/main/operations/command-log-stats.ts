@@ -1,0 +1,28 @@
+import { createReadStream } from 'node:fs'
+import type { CommandLogStats } from '../../shared/channels/engine.ts'
+import { errorMessage } from '../application/arguments.ts'
+
+const LINE_FEED = 0x0a
+const BLANK = 0x20
+
+/** Counts the rows without parsing them. The log only grows, so it is read in pieces. */
+export async function commandLogStats(path: string): Promise<CommandLogStats> {
+  let total = 0
+  let lineHasText = false
+  try {
+    for await (const chunk of createReadStream(path) as AsyncIterable<Buffer>) {
+      for (const byte of chunk) {
+        if (byte === LINE_FEED) lineHasText = false
+        else if (byte > BLANK && !lineHasText) {
+          lineHasText = true
+          total += 1
+        }
+      }
+    }
+    return { ok: true, total, path }
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'ENOENT'
+      ? { ok: true, total: 0, path }
+      : { ok: false, error: errorMessage(error), total: 0 }
+  }
+}

@@ -1,0 +1,96 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import type { CommandLogRow } from '../../shared/application/command-log.ts'
+import { type AllowlistEntry, createAllowlist } from './allowlist.ts'
+import { createCommandRunner } from './command-runner.ts'
+
+let folder: string
+let rows: Partial<CommandLogRow>[]
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'orrelin-commands-'))
+  rows = []
+  return () => rmSync(folder, { recursive: true, force: true })
+})
+
+/** Runs a script, as the entries for the Core's own scripts do. */
+function runScript(script: string, rest: Partial<AllowlistEntry> = {}, timeoutMs?: number) {
+  const entry = { id: 'entry', label: 'Entry', cwd: folder, command: 'node', args: ['-e', script] }
+  const run = createCommandRunner({
+    allowlist: [{ ...entry, ...rest }],
+    runFolder: join(folder, 'runs'),
+    appendCommandLog: (row) => rows.push(row),
+    assertAllowedCommandCwd: (path) => path,
+    timeoutMs,
+  })
+  return run('entry')
+}
+
+test('masks a secret in the run log and in the preview, even where the preview ends', async () => {
+  const secret = 'abcdefghijklmnopqrstuvwxyz'
+  const result = await runScript(
+    `console.log('x'.repeat(3980) + ' sk-${secret}'); console.error('SHOP_TOKEN=${secret}')`,
+  )
+  expect(result).toMatchObject({ label: 'Entry', ok: true, exitStatus: 0 })
+  expect(result.preview).toHaveLength(4000)
+  const log = readFileSync(result.outputPath, 'utf8')
+  expect(log).toContain('SHOP_TOKEN=[redacted]')
+  expect(log + result.preview).not.toContain('abc')
+  expect(rows.map(({ event, runId }) => [event, runId])).toEqual([
+    ['command.started', result.runId],
+    ['command.completed', result.runId],
+  ])
+})
+
+test.each([
+  ['console.error("broken"); process.exit(3)', {}, 3, 'broken\n'],
+  ['', { command: 'no-such-program-here' }, 0, ''],
+  ['process.stdout.write("y".repeat(3 * 1024 * 1024)); setInterval(() => {}, 1000)', {}, 0, 'yyyy'],
+])('a failing command is an answer: %s', async (script, entry, exitStatus, preview) => {
+  const result = await runScript(script, entry)
+  expect(result).toMatchObject({ ok: false, exitStatus })
+  expect(result.preview.slice(0, preview.length || 1)).toBe(preview)
+  expect(rows.at(-1)).toMatchObject({ event: 'command.failed', exitStatus })
+})
+
+test('a command that hangs is stopped with the programs it started', async () => {
+  const script = 'trap "" TERM; sleep 60 & echo $!; wait'
+  const result = await runScript('', { command: '/bin/sh', args: ['-c', script] }, 500)
+  expect(result).toMatchObject({ ok: false, exitStatus: 0 })
+  const childId = Number(result.preview)
+  onTestFinished(() => {
+    if (isRunning(childId)) process.kill(childId, 'SIGKILL')
+  })
+  expect(childId).toBeGreaterThan(0)
+  await expect.poll(() => isRunning(childId)).toBe(false)
+})
+
+function isRunning(processId: number): boolean {
+  try {
+    process.kill(processId, 0)
+    // A stopped process may wait for its parent to notice.
+    const status = `/proc/${processId}/stat`
+    return !existsSync(status) || !readFileSync(status, 'utf8').includes(') Z ')
+  } catch {
+    return false
+  }
+}
+
+test('runs nothing but the entries of the table, in allowed folders', async () => {
+  const run = createCommandRunner({
+    allowlist: createAllowlist({ CORE_ROOT: folder, APP_ROOT: folder }),
+    runFolder: join(folder, 'runs'),
+    appendCommandLog: (row) => rows.push(row),
+    assertAllowedCommandCwd() {
+      throw new Error('Path is outside approved roots')
+    },
+  })
+  for (const id of ['rm', '', 'constructor', '__proto__', 'branchStatus; rm']) {
+    await expect(run(id)).rejects.toThrow('Command is not allowlisted')
+  }
+  await expect(run('healthUptime')).rejects.toThrow('Path is outside approved roots')
+  expect(rows).toEqual([])
+  expect(existsSync(join(folder, 'runs'))).toBe(false)
+})

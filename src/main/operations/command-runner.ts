@@ -1,0 +1,57 @@
+import { randomBytes } from 'node:crypto'
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { CommandRunResult } from '../../shared/operations/types.ts'
+import type { AppendCommandLog } from '../application/command-log.ts'
+import { resolveRunSpec } from '../application/processes.ts'
+import { redact } from '../application/redact.ts'
+import { type AllowlistEntry, commandText } from './allowlist.ts'
+import { runProgram } from './run-program.ts'
+
+const TIMEOUT_MS = 120_000
+const OUTPUT_BYTES = 2 * 1024 * 1024
+const PREVIEW_LENGTH = 4000
+
+export interface CommandRunnerOptions {
+  allowlist: readonly AllowlistEntry[]
+  runFolder: string
+  appendCommandLog: AppendCommandLog
+  /** Fails for a folder outside the approved roots, else answers its real path. */
+  assertAllowedCommandCwd(folder: string): string
+  timeoutMs?: number
+}
+
+/** A command that fails is an answer with `ok` false; a command that may not run is an error. */
+export function createCommandRunner(options: CommandRunnerOptions) {
+  const { allowlist, runFolder, appendCommandLog, timeoutMs = TIMEOUT_MS } = options
+
+  return async function runAllowlisted(commandId: string): Promise<CommandRunResult> {
+    const entry = allowlist.find(({ id }) => id === commandId)
+    if (!entry) throw new Error('Command is not allowlisted')
+    const cwd = options.assertAllowedCommandCwd(entry.cwd)
+    const runId = `${Date.now()}-${randomBytes(4).toString('hex')}`
+    const outputPath = join(runFolder, `${runId}.log`)
+    const { label } = entry
+    const row = { runId, label, cwd: entry.cwd, command: commandText(entry) }
+
+    await mkdir(runFolder, { recursive: true })
+    appendCommandLog({ event: 'command.started', ...row, outputPath })
+    const run = await runProgram(resolveRunSpec(entry), {
+      cwd,
+      timeoutMs,
+      outputBytes: OUTPUT_BYTES,
+    })
+    // Masked before anything is cut off: half a key would no longer look like one.
+    const output = redact(run.stdout)
+    const errors = redact(run.stderr)
+    const exitStatus = run.exitCode
+    try {
+      await writeFile(outputPath, [output, errors].filter(Boolean).join('\n'))
+    } finally {
+      const event = run.ok ? 'command.completed' : 'command.failed'
+      appendCommandLog({ event, ...row, exitStatus, outputPath })
+    }
+    const preview = (output || errors).slice(0, PREVIEW_LENGTH)
+    return { runId, label, ok: run.ok, exitStatus, outputPath, preview }
+  }
+}

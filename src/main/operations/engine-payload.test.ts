@@ -1,0 +1,49 @@
+import { mkdtempSync, readdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { build } from 'esbuild'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { createFixtureCore } from '../../../e2e/fixture-core.ts'
+import { createEngineWorker, startEngineThread } from './engine-worker.ts'
+
+const SOURCE = join(import.meta.dirname, '..')
+
+async function buildEngine(folder: string): Promise<string> {
+  const modules = readdirSync(join(SOURCE, 'engine')).filter((name) => /^[\w-]+\.ts$/.test(name))
+  await build({
+    entryPoints: ['snapshot-worker.ts', ...modules.map((name) => `engine/${name}`)].map((name) =>
+      join(SOURCE, name),
+    ),
+    outdir: folder,
+    outbase: SOURCE,
+    bundle: true,
+    splitting: true,
+    format: 'esm',
+    platform: 'node',
+    packages: 'external',
+  })
+  return join(folder, 'engine')
+}
+
+test('the engine thread reads a whole Core, broken files and all', async () => {
+  const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-thread-')))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  const core = createFixtureCore(join(folder, 'workspace', 'core'))
+  writeFileSync(join(core, 'orrelin-mind/canon/projects/orrelin-os-kelvo/registry.json'), '{"gro')
+  vi.stubEnv('ORRELIN_CORE', core)
+  onTestFinished(() => void vi.unstubAllEnvs())
+
+  const engineDir = await buildEngine(folder)
+  const thread = startEngineThread({ engineDir, coreRoot: core })
+  onTestFinished(async () => void (await thread.terminate()))
+  const payload = await createEngineWorker(() => thread)()
+  expect(payload).toMatchObject({
+    kelvo: { schedule: { total: 12, manual: 1 }, decisions: { queued: 2 }, health: { stale: 0 } },
+    ops: { systems: [], summary: { critical: 1 } },
+  })
+  expect(payload?.ops.issues[0]).toMatchObject({
+    code: 'last-run-failed',
+    automation: 'Glaze stock check',
+  })
+  expect(payload?.logs[0]).toMatchObject({ rel: 'logs/morning-briefing.log' })
+})

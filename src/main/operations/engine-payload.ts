@@ -1,0 +1,52 @@
+import { basename, join, relative } from 'node:path'
+import type { EnginePayload, LogFileEntry } from '../../shared/operations/types.ts'
+import { listFiles, newestFiles } from '../engine/core/reading.ts'
+import { loadEngineModule } from './engine-modules.ts'
+
+const ISSUES_KEPT = 80
+const DELIVERABLES_KEPT = 40
+const AUTOMATIONS_KEPT = 120
+const LOGS_KEPT = 40
+
+/** Reads the whole Core synchronously for the most part: a task for the worker thread. */
+export async function computeEnginePayload(
+  engineFolder: string,
+  coreRoot: string,
+): Promise<EnginePayload> {
+  const [{ collect }, { buildKelvoIndex }, { buildOpsCore }] = await Promise.all([
+    loadEngineModule<typeof import('../engine/collect.ts')>(engineFolder, 'collect'),
+    loadEngineModule<typeof import('../engine/index.ts')>(engineFolder, 'index'),
+    loadEngineModule<typeof import('../engine/ops-core.ts')>(engineFolder, 'ops-core'),
+  ])
+  const model = await collect()
+  const logs = recentLogs(coreRoot)
+  const index = buildKelvoIndex(model, { logs })
+  const audit = buildOpsCore(model, index, { logs })
+  const { health, schedule, freshness, decisions, priorities, runs } = model
+  return {
+    kelvo: { health, schedule, freshness, decisions, priorities, runs },
+    ops: {
+      summary: audit.summary,
+      issues: audit.issues.slice(0, ISSUES_KEPT),
+      systems: audit.systems,
+      deliverables: audit.deliverables.slice(0, DELIVERABLES_KEPT),
+      evidenceCounts: index.evidenceCounts,
+    },
+    automations: schedule.items.slice(0, AUTOMATIONS_KEPT),
+    logs,
+  }
+}
+
+function recentLogs(coreRoot: string): LogFileEntry[] {
+  const files = listFiles(join(coreRoot, 'logs'), 2, ['node_modules', '.git'])
+  return newestFiles(
+    files.filter((file) => /\.(?:log|txt|jsonl)$/i.test(file)),
+    LOGS_KEPT,
+  ).map(({ path, updatedMs, size }) => ({
+    path,
+    rel: relative(coreRoot, path),
+    name: basename(path),
+    updatedMs,
+    size,
+  }))
+}

@@ -1,0 +1,78 @@
+import type { UpdateStatus } from '../../shared/application/updates.ts'
+import type { MappedRoot, WorkspaceMapSnapshot } from '../../shared/files/types.ts'
+import type { SecurityDiagnostics } from '../../shared/operations/types.ts'
+import type { WorkspaceRegistry } from '../../shared/workspaces/types.ts'
+import type { App } from '../application/app.ts'
+import { text } from '../application/arguments.ts'
+import type { Handlers } from '../application/handlers.ts'
+import { createAllowlist } from './allowlist.ts'
+import { createBranchState } from './branch-state.ts'
+import { commandLogStats } from './command-log-stats.ts'
+import { createCommandRunner } from './command-runner.ts'
+import { loadEngineModule } from './engine-modules.ts'
+import { computeEnginePayload } from './engine-payload.ts'
+import { createEngineWorker, startEngineThread } from './engine-worker.ts'
+import { monitorStatus } from './monitor-feed.ts'
+import { diagnoseSecurity } from './security-diagnostics.ts'
+import { commandLogTail, readSecurityPosture } from './security-posture.ts'
+import { createSnapshot } from './snapshot.ts'
+
+export { loadEngineModule } from './engine-modules.ts'
+
+export interface OperationsDependencies {
+  listWorkspaces(): WorkspaceRegistry
+  workspaceMapSnapshot(): Promise<WorkspaceMapSnapshot>
+  allowedRoots(): MappedRoot[]
+  assertAllowedCommandCwd(folder: string): string
+  updateStatus(): Pick<UpdateStatus, 'supported' | 'configured' | 'settings'>
+}
+
+type OperationsChannel =
+  'kelvo:getSnapshot' | 'kelvo:runCommand' | 'kelvo:getCommandLogStats' | 'kelvo:getMonitorStatus'
+
+export interface Operations {
+  handlers: Handlers<OperationsChannel>
+  engineModule<Module>(name: string): Promise<Module>
+  securityDiagnostics(): SecurityDiagnostics
+}
+
+const COMMAND_LOG_ROWS = 30
+
+export function createOperations(
+  app: Pick<App, 'startup' | 'appendCommandLog'>,
+  dependencies: OperationsDependencies,
+): Operations {
+  const { startup, appendCommandLog } = app
+  const { CORE_ROOT, ENGINE_DIR, COMMAND_LOG } = startup
+  const allowlist = createAllowlist(startup)
+  const securitySnapshot = () => readSecurityPosture({ startup, allowlist, ...dependencies })
+  const runAllowlisted = createCommandRunner({
+    allowlist,
+    runFolder: startup.RUN_DIR,
+    appendCommandLog,
+    assertAllowedCommandCwd: dependencies.assertAllowedCommandCwd,
+  })
+  const snapshot = createSnapshot({
+    coreRoot: CORE_ROOT,
+    askWorker: createEngineWorker(() =>
+      startEngineThread({ engineDir: ENGINE_DIR, coreRoot: CORE_ROOT }),
+    ),
+    computeHere: () => computeEnginePayload(ENGINE_DIR, CORE_ROOT),
+    branchSnapshot: createBranchState(CORE_ROOT),
+    securitySnapshot,
+    workspaceMapSnapshot: dependencies.workspaceMapSnapshot,
+    listWorkspaces: dependencies.listWorkspaces,
+    commandLogTail: () => commandLogTail(COMMAND_LOG, COMMAND_LOG_ROWS),
+  })
+
+  return {
+    handlers: {
+      'kelvo:getSnapshot': () => snapshot(),
+      'kelvo:runCommand': (_page, commandId) => runAllowlisted(text(commandId)),
+      'kelvo:getCommandLogStats': () => commandLogStats(COMMAND_LOG),
+      'kelvo:getMonitorStatus': () => monitorStatus(CORE_ROOT),
+    },
+    engineModule: (name) => loadEngineModule(ENGINE_DIR, name),
+    securityDiagnostics: () => diagnoseSecurity(startup, securitySnapshot()),
+  }
+}

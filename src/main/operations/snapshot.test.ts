@@ -1,0 +1,75 @@
+import { expect, test, vi } from 'vitest'
+import type { CommandLogRow } from '../../shared/application/command-log.ts'
+import type { EnginePayload, FreshnessRow } from '../../shared/operations/types.ts'
+import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
+import { createSnapshot, type SnapshotSources } from './snapshot.ts'
+
+function payload(name: string, ageH = 1): EnginePayload {
+  const freshness: FreshnessRow[] = [{ label: name, exists: true, ageH, stale: false }]
+  return { kelvo: { freshness }, ops: {}, automations: [], logs: [] } as unknown as EnginePayload
+}
+
+function sources(askWorker: SnapshotSources['askWorker'], rows: CommandLogRow[] = []) {
+  let listings = 0
+  return {
+    coreRoot: '/work/core',
+    askWorker,
+    computeHere: vi.fn(async () => payload('here')),
+    branchSnapshot: async () => ({}),
+    securitySnapshot: () => ({}),
+    workspaceMapSnapshot: async () => ({}),
+    listWorkspaces() {
+      listings += 1
+      const builtin = { id: BUILTIN_ID, lastOpenedAt: `listing ${listings}` }
+      return { workspaces: [builtin, { id: 'shop', lastOpenedAt: 'monday' }] }
+    },
+    commandLogTail: () => rows,
+  } as unknown as SnapshotSources & { computeHere: ReturnType<typeof vi.fn> }
+}
+
+const labelOf = ({ kelvo }: { kelvo: { freshness: FreshnessRow[] } }) => kelvo.freshness[0]?.label
+
+test('callers share the snapshot in the making', async () => {
+  const askWorker = vi.fn(async () => payload('worker'))
+  const snapshot = createSnapshot(sources(askWorker))
+  const [first, second] = await Promise.all([snapshot(), snapshot()])
+  expect(second).toBe(first)
+  expect(await snapshot()).not.toBe(first)
+  expect(askWorker).toHaveBeenCalledTimes(2)
+})
+
+test('serves the last good reading while the worker fails, and reads here only without one', async () => {
+  const answers = [null, null, payload('worker'), null]
+  const all = sources(async () => answers.shift() ?? null)
+  const snapshot = createSnapshot(all)
+  const labels = []
+  for (let count = 0; count < 4; count += 1) labels.push(labelOf(await snapshot()))
+  expect(labels).toEqual(['here', 'here', 'worker', 'worker'])
+  expect(all.computeHere).toHaveBeenCalledTimes(1)
+})
+
+test('a failed snapshot does not stand in the way of the next', async () => {
+  const all = sources(async () => payload('worker'))
+  vi.spyOn(all, 'branchSnapshot').mockRejectedValueOnce(new Error('no git'))
+  const snapshot = createSnapshot(all)
+  await expect(snapshot()).rejects.toThrow('no git')
+  expect(labelOf(await snapshot())).toBe('worker')
+})
+
+test('the revision changes with what was found, not with when it was looked at', async () => {
+  const rows: CommandLogRow[] = []
+  let age = 0
+  const snapshot = createSnapshot(
+    sources(async () => {
+      age += 1
+      return payload('worker', age)
+    }, rows),
+  )
+  const first = await snapshot()
+  const second = await snapshot()
+  rows.push({ ts: 'now', event: 'file.saved' })
+  const third = await snapshot()
+  expect(first.revision).toMatch(/^[0-9a-f]{40}$/)
+  expect(second.revision).toBe(first.revision)
+  expect(third.revision).not.toBe(first.revision)
+})

@@ -1,0 +1,100 @@
+const MINUTE_MS = 60_000
+const DAY_MS = 86_400_000
+/** A year and a day: yearly jobs are found, impossible dates end the search. */
+const HORIZON_MS = 367 * DAY_MS
+
+/** The values one cron field stands for, ascending. Parts that can't be read count for nothing. */
+export function expandCronField(field: string, lowest: number, highest: number): number[] {
+  const values = new Set<number>()
+  for (const part of field.split(',')) {
+    const [range = '', stepText = ''] = part.split('/')
+    const stepNumber = Number.parseInt(stepText, 10)
+    const step = stepNumber > 0 ? stepNumber : 1
+    const [low, high] = readRange(range, lowest, highest)
+    // The bound is applied while counting: a typed range may end at any number.
+    const last = Math.min(high, highest)
+    for (let value = low; value <= last; value += step) if (value >= lowest) values.add(value)
+  }
+  return [...values].sort((a, b) => a - b)
+}
+
+function readRange(range: string, lowest: number, highest: number): [low: number, high: number] {
+  if (range === '*' || range === '') return [lowest, highest]
+  const [lowText = '', highText = ''] = range.split('-')
+  const low = Number.parseInt(lowText, 10)
+  const high = Number.parseInt(highText, 10)
+  return [low, Number.isNaN(high) ? low : high]
+}
+
+interface CronFields {
+  minutes: number[]
+  hours: number[]
+  months: number[]
+  matchesDay(time: Date): boolean
+}
+
+function readCron(expression: string): CronFields | null {
+  const fields = expression.trim().split(/\s+/)
+  if (fields.length !== 5) return null
+  const [minute = '', hour = '', dayOfMonth = '', month = '', dayOfWeek = ''] = fields
+  const minutes = expandCronField(minute, 0, 59)
+  const hours = expandCronField(hour, 0, 23)
+  const days = expandCronField(dayOfMonth, 1, 31)
+  const months = expandCronField(month, 1, 12)
+  const weekdays = expandCronField(dayOfWeek, 0, 7).map((day) => day % 7)
+  if ([minutes, hours, days, months, weekdays].some((values) => values.length === 0)) return null
+
+  const inMonth = (time: Date) => days.includes(time.getDate())
+  const inWeek = (time: Date) => weekdays.includes(time.getDay())
+  const monthRestricted = dayOfMonth !== '*'
+  const weekRestricted = dayOfWeek !== '*'
+  return {
+    minutes,
+    hours,
+    months,
+    // With both restricted, cron fires on the days of either.
+    matchesDay: (time) =>
+      monthRestricted && weekRestricted
+        ? inMonth(time) || inWeek(time)
+        : (!monthRestricted || inMonth(time)) && (!weekRestricted || inWeek(time)),
+  }
+}
+
+/** The first fire after the minute of `from`, in local time; null when none is within a year. */
+export function nextCronFire(expression: string, from: Date): Date | null {
+  const cron = readCron(expression)
+  if (!cron) return null
+  const end = from.getTime() + HORIZON_MS
+  // Not by local fields: an hour that a clock change repeats would be read as its first pass.
+  let time = new Date((Math.floor(from.getTime() / MINUTE_MS) + 1) * MINUTE_MS)
+  while (time.getTime() < end) {
+    const [year, month, day] = [time.getFullYear(), time.getMonth(), time.getDate()]
+    if (!cron.months.includes(month + 1)) time = new Date(year, month + 1, 1)
+    else if (!cron.matchesDay(time)) time = new Date(year, month, day + 1)
+    else if (!cron.hours.includes(time.getHours())) {
+      time = new Date(year, month, day, time.getHours() + 1)
+    } else if (!cron.minutes.includes(time.getMinutes()))
+      time = new Date(time.getTime() + MINUTE_MS)
+    else return time
+  }
+  return null
+}
+
+const LOOK_BACKS_MS = [3 * 3_600_000, 26 * 3_600_000, 8 * DAY_MS]
+const LOOK_BACK_STEPS = 500
+
+/** The latest fire at or before `now`, as far as eight days back. */
+export function findLastExpectedFire(expression: string, now: number): number | null {
+  for (const lookBack of LOOK_BACKS_MS) {
+    let last: number | null = null
+    let from = new Date(now - lookBack)
+    for (let step = 0; step < LOOK_BACK_STEPS; step += 1) {
+      const fire = nextCronFire(expression, from)
+      if (!fire || fire.getTime() > now) break
+      last = fire.getTime()
+      from = fire
+    }
+    if (last !== null) return last
+  }
+  return null
+}
