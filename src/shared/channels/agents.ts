@@ -1,5 +1,12 @@
+import type { ClaudeAuthStatus, ReadinessResult } from '../agents/claude-auth.ts'
 import type { OnboardingState } from '../application/state.ts'
-import { push, request, type Unbuilt } from './define.ts'
+import type {
+  LayerInstallResult,
+  OnboardingAnswers,
+  WorkspaceLayerAnswer,
+  WorkspaceRecord,
+} from '../workspaces/types.ts'
+import { type Envelope, push, request, type Unbuilt } from './define.ts'
 
 export const agentChannels = {
   'kelvo:skillGovernance': request<() => Unbuilt>(0),
@@ -10,23 +17,29 @@ export const agentChannels = {
   'kelvo:openAgentSkillSource': request<(agentId: string, skillId: string) => Unbuilt>(2),
   'kelvo:saveSkillPersonalization':
     request<(agentId: string, skillId: string, content: string) => Unbuilt>(3),
-  'kelvo:integrationStatus': request<(ids: string[]) => Unbuilt>(1),
+  'kelvo:integrationStatus':
+    request<
+      (
+        ids?: string[],
+      ) => Envelope<{ status: Record<string, boolean> }, { status: Record<string, boolean> }>
+    >(1),
   'kelvo:readAgentOnboarding': request<(agentId: string) => Unbuilt>(1),
   'kelvo:saveAgentOnboarding': request<(agentId: string, state: unknown) => Unbuilt>(2),
-  'kelvo:getWorkspaceFolderStatus': request<(id: string) => Unbuilt>(1),
-  'kelvo:initWorkspaceFolder': request<(id: string) => Unbuilt>(1),
+  'kelvo:getWorkspaceFolderStatus': request<(id: string) => WorkspaceLayerAnswer>(1),
+  'kelvo:initWorkspaceFolder': request<(id: string) => WorkspaceLayerAnswer>(1),
   'kelvo:installAgentSkillToWorkspace':
     request<(agentId: string, skillId: string, workspaceId: string) => Unbuilt>(3),
-  'kelvo:openFolderDialog': request<() => Unbuilt>(0),
+  'kelvo:openFolderDialog': request<() => WorkspaceRecord | null>(0),
   'kelvo:setOnboardingState': request<(patch: Partial<OnboardingState>) => { ok: boolean }>(1),
   'kelvo:logOnboardingEvent':
     request<(event: string, meta?: Record<string, unknown>) => { ok: boolean }>(2),
-  'kelvo:checkReadiness': request<() => Unbuilt>(0),
-  'kelvo:initWorkspaceLayer': request<(rootPath: string, answers?: unknown) => Unbuilt>(2),
+  'kelvo:checkReadiness': request<() => ReadinessResult>(0),
+  'kelvo:initWorkspaceLayer':
+    request<(rootPath: string, answers?: Partial<OnboardingAnswers>) => LayerInstallResult>(2),
   'kelvo:getSetupPrompt': request<(rootPath: string) => Unbuilt>(1),
   'kelvo:launchSetupTerminal': request<(rootPath: string) => Unbuilt>(1),
   'kelvo:launchSetupStream': request<(rootPath: string) => Unbuilt>(1),
   'kelvo:cancelSetupStream': request<(runId: string) => Unbuilt>(1),
-  'kelvo:claudeAuthStatus': request<() => Unbuilt>(0),
+  'kelvo:claudeAuthStatus': request<() => ClaudeAuthStatus>(0),
   'kelvo:setupActivity': push<Unbuilt>(),
 }

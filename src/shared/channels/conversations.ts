@@ -1,11 +1,12 @@
-import { push, request, type Unbuilt } from './define.ts'
+import type { MindReport } from '../agents/mind.ts'
+import { type Envelope, push, request, type Unbuilt } from './define.ts'
 
 export const conversationChannels = {
   'kelvo:agentChat': request<(agentId: string) => Unbuilt>(1),
   'kelvo:agentMemory': request<(agentId: string) => Unbuilt>(1),
   'kelvo:boardroomChat': request<(debateFile: string, inquiry: string) => Unbuilt>(2),
   'kelvo:startBoardroomDebate': request<(issue: string, options?: unknown) => Unbuilt>(2),
-  'kelvo:getMind': request<() => Unbuilt>(0),
+  'kelvo:getMind': request<() => Envelope<MindReport, MindReport>>(0),
   'kelvo:getBoardroom': request<() => Unbuilt>(0),
   'kelvo:agentConsult':
     request<(agentId: string, message: string, history?: unknown) => Unbuilt>(3),

@@ -1,0 +1,28 @@
+import { join } from 'node:path'
+import type { ApprovalState } from '../../shared/notifications/types.ts'
+import { isRecord } from '../application/arguments.ts'
+import { readJson } from '../application/files.ts'
+import { isInsideReal } from '../workspaces/index.ts'
+import { plainText } from './rows.ts'
+
+/** The runner's words for a refusal. Pages know one, and would wait for ever on the others. */
+const REFUSALS = ['denied', 'deny', 'reject']
+
+/** Null when the record is missing or unreadable. */
+export function readApprovalRecord(
+  approvalsFolder: string,
+  approvalId: string,
+): ApprovalState | null {
+  const name = approvalId.replace(/[^A-Za-z0-9_-]/g, '')
+  const file = join(approvalsFolder, `${name}.json`)
+  const approval = name && isInsideReal(file, approvalsFolder) ? readJson(file) : null
+  if (!isRecord(approval)) return null
+  const status = plainText(approval.status) || 'pending'
+  const decidedBy = plainText(approval.decidedBy)
+  const decidedAt = plainText(approval.decidedAt)
+  return {
+    status: REFUSALS.includes(status.toLowerCase()) ? 'rejected' : status,
+    ...(decidedBy && { decidedBy }),
+    ...(decidedAt && { decidedAt }),
+  }
+}

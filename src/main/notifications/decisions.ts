@@ -1,0 +1,80 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import {
+  CORE_INBOX_ID,
+  type NotificationAction,
+  type NotificationResolution,
+  notificationActions,
+} from '../../shared/notifications/types.ts'
+import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
+import { record, text } from '../application/arguments.ts'
+import { ensureDir, safeStat } from '../application/files.ts'
+import { appendJsonLine } from '../application/json-lines.ts'
+import { isInsideReal, type Workspaces } from '../workspaces/index.ts'
+import { coreInboxFolder, layerFeedFolder } from './feeds.ts'
+
+export interface DecisionPlaces extends Pick<Workspaces, 'findWorkspace' | 'assertAllowedPath'> {
+  CORE_ROOT: string
+  COMMAND_LOG: string
+}
+
+/**
+ * Writes down what the operator decided, beside the notification's feed. Nothing is sent or run:
+ * whoever waits for the decision reads it there.
+ */
+export function recordDecision(input: unknown, places: DecisionPlaces): NotificationResolution {
+  const given = record(input)
+  const action = text(given.action)
+  if (!isAction(action)) throw new Error(`invalid action: ${action || '(none)'}`)
+  const notificationId = text(given.notificationId)
+  if (!notificationId) throw new Error('missing notificationId')
+  const workspaceId = text(given.workspaceId)
+  const folder = resolutionsFolder(workspaceId, places)
+
+  const gate = text(given.gate)
+  const note = text(given.note).slice(0, 1000)
+  const resolution: NotificationResolution = {
+    ts: new Date().toISOString(),
+    notificationId,
+    action,
+    ...(gate && { gate }),
+    decidedBy: 'human',
+    ...(note && { note }),
+    snoozeUntil: text(given.snoozeUntil) || null,
+  }
+  mkdirSync(folder, { recursive: true })
+  appendJsonLine(join(folder, 'resolutions.jsonl'), resolution)
+  logDecision(places.COMMAND_LOG, workspaceId, resolution)
+  return resolution
+}
+
+function isAction(action: string): action is NotificationAction {
+  return (notificationActions as readonly string[]).includes(action)
+}
+
+/** Judged before anything is created: links below the root may lead anywhere. */
+function resolutionsFolder(workspaceId: string, places: DecisionPlaces): string {
+  const isCore = workspaceId === CORE_INBOX_ID || workspaceId === BUILTIN_ID
+  const root = isCore ? places.CORE_ROOT : places.findWorkspace(workspaceId)?.path
+  if (!root || !safeStat(root)?.isDirectory()) throw new Error('workspace not found')
+  const folder = workspaceId === CORE_INBOX_ID ? coreInboxFolder(root) : layerFeedFolder(root)
+  const file = join(folder, 'resolutions.jsonl')
+  places.assertAllowedPath(file)
+  if (!isInsideReal(file, root)) throw new Error('Path is outside approved roots')
+  return folder
+}
+
+/** The command log shows the operator's decisions too; a log that can't be written is no reason to fail. */
+function logDecision(
+  commandLog: string,
+  workspaceId: string,
+  { ts, notificationId, action, gate }: NotificationResolution,
+): void {
+  try {
+    ensureDir(commandLog)
+    const kind = 'notification.resolve'
+    appendJsonLine(commandLog, { ts, kind, workspaceId, notificationId, action, gate })
+  } catch {
+    // The decision itself is recorded.
+  }
+}

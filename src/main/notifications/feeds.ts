@@ -1,0 +1,68 @@
+import { existsSync, realpathSync } from 'node:fs'
+import { join } from 'node:path'
+import { CORE_INBOX_ID } from '../../shared/notifications/types.ts'
+import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
+import { isInsideReal, LAYER_DIR } from '../workspaces/index.ts'
+
+export interface Feed {
+  workspaceId: string
+  workspaceName: string
+  /** Nothing outside this folder is read for the feed. */
+  root: string
+  file: string
+  resolutionsFile: string
+  /** Null when the feed's rows never wait for an approval record. */
+  approvalsFolder: string | null
+}
+
+export function coreInboxFolder(coreRoot: string): string {
+  return join(coreRoot, 'orrelin-mind', 'runtime', 'inbox')
+}
+
+export function layerFeedFolder(root: string): string {
+  return join(root, LAYER_DIR, 'notifications')
+}
+
+/**
+ * Every feed there is, in reading order. The Core may be connected as a workspace too, and its feed
+ * must not be read twice. A feed that leads out of its folder is no feed: whoever prepared that
+ * folder would choose what is shown and rewritten.
+ */
+export function findFeeds(
+  coreRoot: string,
+  workspaces: readonly { id: string; name: string; path: string }[],
+): Feed[] {
+  const inbox = coreInboxFolder(coreRoot)
+  const candidates: Feed[] = [
+    ...workspaces.map(({ id, name, path }) => layerFeed(path, id, name)),
+    {
+      workspaceId: CORE_INBOX_ID,
+      workspaceName: 'Orrelin Core',
+      root: coreRoot,
+      file: join(inbox, 'notifications.jsonl'),
+      resolutionsFile: join(inbox, 'resolutions.jsonl'),
+      approvalsFolder: null,
+    },
+    layerFeed(coreRoot, BUILTIN_ID, 'Core (built-in)'),
+  ]
+  const seen = new Set<string>()
+  return candidates.flatMap((feed) => {
+    if (!existsSync(feed.file) || !isInsideReal(feed.file, feed.root)) return []
+    const file = realpathSync.native(feed.file)
+    if (seen.has(file)) return []
+    seen.add(file)
+    return [{ ...feed, file }]
+  })
+}
+
+function layerFeed(root: string, workspaceId: string, workspaceName: string): Feed {
+  const folder = layerFeedFolder(root)
+  return {
+    workspaceId,
+    workspaceName,
+    root,
+    file: join(folder, 'feed.jsonl'),
+    resolutionsFile: join(folder, 'resolutions.jsonl'),
+    approvalsFolder: join(root, LAYER_DIR, 'approvals'),
+  }
+}

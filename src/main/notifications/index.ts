@@ -1,0 +1,34 @@
+import type { App } from '../application/app.ts'
+import { envelope, type Handlers } from '../application/handlers.ts'
+import type { Workspaces } from '../workspaces/index.ts'
+import { recordDecision } from './decisions.ts'
+import { findFeeds } from './feeds.ts'
+import { listNotifications } from './list.ts'
+
+type NotificationChannel = 'kelvo:getWorkspaceNotifications' | 'kelvo:resolveNotification'
+
+export function notificationHandlers(
+  app: App,
+  workspaces: Pick<Workspaces, 'connectedWorkspaces' | 'findWorkspace' | 'assertAllowedPath'>,
+): Handlers<NotificationChannel> {
+  const { CORE_ROOT, COMMAND_LOG } = app.startup
+  return {
+    'kelvo:getWorkspaceNotifications': (_page, limit) =>
+      envelope(
+        () => {
+          const connected = workspaces.connectedWorkspaces()
+          return {
+            ok: true as const,
+            items: listNotifications(findFeeds(CORE_ROOT, connected), limit),
+            workspaces: connected.length,
+          }
+        },
+        { items: [], workspaces: 0 },
+      ),
+    'kelvo:resolveNotification': (_page, input) =>
+      envelope(() => ({
+        ok: true as const,
+        resolution: recordDecision(input, { CORE_ROOT, COMMAND_LOG, ...workspaces }),
+      })),
+  }
+}

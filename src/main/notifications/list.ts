@@ -1,0 +1,65 @@
+import type { NotificationItem, NotificationResolution } from '../../shared/notifications/types.ts'
+import { isRecord } from '../application/arguments.ts'
+import { safeReadJsonlTail } from '../application/json-lines.ts'
+import { isInsideReal } from '../workspaces/index.ts'
+import { readApprovalRecord } from './approvals.ts'
+import type { Feed } from './feeds.ts'
+import { rotateJsonlFeedIfOversize } from './rotate-feed.ts'
+import { notificationStableId, plainText, readRow } from './rows.ts'
+
+const DEFAULT_LIMIT = 200
+const MAX_LIMIT = 500
+const RESOLUTIONS_READ = 1000
+
+type Resolutions = Map<string, NotificationResolution>
+
+/** Merges the feeds, newest first. */
+export function listNotifications(feeds: readonly Feed[], limit: unknown): NotificationItem[] {
+  const count = Math.min(Math.max(Math.trunc(Number(limit)) || DEFAULT_LIMIT, 1), MAX_LIMIT)
+  const resolutions: Resolutions = new Map()
+  const items = feeds.flatMap((feed) => {
+    rotateJsonlFeedIfOversize(feed.file)
+    collectResolutions(feed, resolutions)
+    return safeReadJsonlTail(feed.file, count).map((value) => readItem(feed, value))
+  })
+  return items
+    .map((item) => ({ ...item, resolution: resolutions.get(item.id) ?? null }))
+    .sort((a, b) => compareTexts(timeOf(b), timeOf(a)))
+    .slice(0, count)
+}
+
+function readItem(feed: Feed, value: unknown): NotificationItem {
+  const { workspaceId, workspaceName } = feed
+  const row = readRow(value)
+  return {
+    ...row,
+    workspaceId,
+    workspaceName,
+    ...(row.approvalId && feed.approvalsFolder && { approval: approvalOf(feed, row.approvalId) }),
+    id: notificationStableId(row, workspaceId),
+    resolution: null,
+  }
+}
+
+function approvalOf({ approvalsFolder, root }: Feed, approvalId: string) {
+  return approvalsFolder && isInsideReal(approvalsFolder, root)
+    ? readApprovalRecord(approvalsFolder, approvalId)
+    : null
+}
+
+/** The newest decision on a notification counts, and one from an earlier feed before a later one's. */
+function collectResolutions(feed: Feed, resolutions: Resolutions): void {
+  if (!isInsideReal(feed.resolutionsFile, feed.root)) return
+  for (const row of safeReadJsonlTail(feed.resolutionsFile, RESOLUTIONS_READ)) {
+    const id = isRecord(row) ? plainText(row.notificationId) : ''
+    if (id && !resolutions.has(id)) resolutions.set(id, row as NotificationResolution)
+  }
+}
+
+function timeOf(item: NotificationItem): string {
+  return item.ts || item.time || ''
+}
+
+function compareTexts(a: string, b: string): number {
+  return a < b ? -1 : a > b ? 1 : 0
+}

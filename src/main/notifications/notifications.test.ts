@@ -1,0 +1,154 @@
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
+import { temporaryFolder } from '../application/temporary-folder.ts'
+import { recordDecision } from './decisions.ts'
+import { findFeeds } from './feeds.ts'
+import { listNotifications } from './list.ts'
+
+let base: string
+let core: string
+let shop: { id: string; name: string; path: string }
+
+const SHOP_FEED = '.orrelin/notifications/feed.jsonl'
+
+beforeEach(() => {
+  base = temporaryFolder()
+  core = join(base, 'core')
+  shop = { id: 'shop', name: 'Shop', path: join(base, 'shop') }
+  mkdirSync(core)
+  mkdirSync(shop.path)
+})
+
+function write(file: string, ...lines: unknown[]): void {
+  mkdirSync(dirname(file), { recursive: true })
+  const texts = lines.map((line) => (typeof line === 'string' ? line : JSON.stringify(line)))
+  writeFileSync(file, `${texts.join('\n')}\n`)
+}
+
+const list = (limit?: unknown, workspaces = [shop]) =>
+  listNotifications(findFeeds(core, workspaces), limit)
+
+function decide(input: Record<string, unknown>) {
+  return recordDecision(input, {
+    CORE_ROOT: core,
+    COMMAND_LOG: join(base, 'log.jsonl'),
+    assertAllowedPath: (path) => path,
+    findWorkspace: (id) =>
+      id === shop.id
+        ? { ...shop, color: '', builtin: false, createdAt: '', lastOpenedAt: '' }
+        : null,
+  })
+}
+
+describe('the inbox', () => {
+  it('merges all feeds, newest first, with approvals where they wait for one', () => {
+    write(
+      join(shop.path, SHOP_FEED),
+      { id: 'a', ts: '2026-01-03', workspaceId: 'forged', approvalId: '../../x' },
+      { time: '2026-01-01', title: 'old', approval: { status: 'approved' } },
+    )
+    write(join(shop.path, '.orrelin/approvals/x.json'), { status: 'Denied', decidedBy: 'ops' })
+    write(join(core, 'orrelin-mind/runtime/inbox/notifications.jsonl'), {
+      id: 'b',
+      ts: '2026-01-02',
+      approvalId: 'x',
+    })
+    write(join(core, SHOP_FEED), { id: 'c' })
+    const items = list()
+    expect(items).toMatchObject([
+      { id: 'a', workspaceId: 'shop', approval: { status: 'rejected', decidedBy: 'ops' } },
+      { id: 'b', workspaceId: 'core', workspaceName: 'Orrelin Core' },
+      { id: 'ntf_3383ceab6123f6c8', title: 'old' },
+      { id: 'c', workspaceId: BUILTIN_ID },
+    ])
+    expect(items.map((item) => 'approval' in item)).toEqual([true, false, false, false])
+  })
+
+  it('shows odd lines instead of failing on them', () => {
+    write(join(shop.path, SHOP_FEED), 'null', '5', 'no json', { title: { a: 1 }, ts: 7 })
+    expect(list()).toMatchObject([
+      { title: '', ts: '7' },
+      { invalid: true, line: 'no json' },
+      { invalid: true, line: '5' },
+      { invalid: true, line: 'null' },
+    ])
+  })
+
+  it('reads the Core once when it is connected as a workspace too', () => {
+    write(join(core, SHOP_FEED), { id: 'c' })
+    expect(list(10, [{ id: 'w', name: 'Core', path: core }])).toMatchObject([{ workspaceId: 'w' }])
+  })
+
+  it('leaves 1000 lines alone and cuts more to the newest 500', () => {
+    const feed = join(shop.path, SHOP_FEED)
+    const rows = Array.from({ length: 1001 }, (_, index) => ({ id: `${index}` }))
+    write(feed, ...rows.slice(0, 1000), '')
+    expect([list(0).length, list(1000).length, list('x').length]).toEqual([200, 500, 200])
+    expect(readFileSync(feed, 'utf8').split('\n')).toHaveLength(1002)
+    write(feed, ...rows)
+    list()
+    const kept = readFileSync(feed, 'utf8').trimEnd().split('\n')
+    expect([kept.length, kept[0]]).toEqual([500, '{"id":"501"}'])
+  })
+
+  it('neither shows nor shortens a file outside that a feed links to', () => {
+    const outside = join(base, 'history.txt')
+    write(outside, ...Array.from({ length: 1001 }, () => 'line'))
+    mkdirSync(dirname(join(shop.path, SHOP_FEED)), { recursive: true })
+    symlinkSync(outside, join(shop.path, SHOP_FEED))
+    expect(list()).toEqual([])
+    expect(readFileSync(outside, 'utf8')).toHaveLength(5005)
+  })
+})
+
+describe('decisions', () => {
+  it('are written beside the feed, and the newest counts', () => {
+    write(join(shop.path, SHOP_FEED), { id: 'a' })
+    decide({ workspaceId: 'shop', notificationId: 'a', action: 'snooze' })
+    decide({
+      workspaceId: 'shop',
+      notificationId: 'a',
+      action: 'approve',
+      gate: 'send',
+      note: 'n'.repeat(1500),
+    })
+    expect(list()[0]?.resolution).toEqual({
+      ts: expect.any(String),
+      notificationId: 'a',
+      action: 'approve',
+      gate: 'send',
+      decidedBy: 'human',
+      note: 'n'.repeat(1000),
+      snoozeUntil: null,
+    })
+    const log = readFileSync(join(base, 'log.jsonl'), 'utf8').trimEnd().split('\n')
+    expect(JSON.parse(log[1]!)).toMatchObject({ kind: 'notification.resolve', gate: 'send' })
+  })
+
+  it.each([
+    [{ action: 'archive' }, 'invalid action: archive'],
+    [{}, 'invalid action: (none)'],
+    [{ action: 'approve' }, 'missing notificationId'],
+    [{ action: 'approve', notificationId: 'a', workspaceId: 'gone' }, 'workspace not found'],
+  ])('refuse %j', (input, message) => {
+    expect(() => decide(input)).toThrow(message)
+  })
+
+  it('create nothing through a planted link', () => {
+    mkdirSync(join(base, 'outside'))
+    symlinkSync(join(base, 'outside'), join(shop.path, '.orrelin'))
+    const approve = { workspaceId: 'shop', notificationId: 'a', action: 'approve' }
+    expect(() => decide(approve)).toThrow('Path is outside approved roots')
+    expect(readdirSync(join(base, 'outside'))).toEqual([])
+    expect(existsSync(join(base, 'log.jsonl'))).toBe(false)
+  })
+})

@@ -1,0 +1,21 @@
+import { readFileSync } from 'node:fs'
+import { writeFileAtomically } from '../application/files.ts'
+
+const MAX_LINES = 1000
+const KEPT_LINES = 500
+
+/**
+ * The programs that write feeds never shorten them, so reading does. A line appended while this
+ * runs is lost, which an inbox can bear. Never fails.
+ */
+export function rotateJsonlFeedIfOversize(file: string): void {
+  try {
+    const lines = readFileSync(file, 'utf8')
+      .split(/\r?\n/)
+      .filter((line) => line !== '')
+    if (lines.length <= MAX_LINES) return
+    writeFileAtomically(file, `${lines.slice(-KEPT_LINES).join('\n')}\n`)
+  } catch {
+    // The feed stays as it is and is read all the same.
+  }
+}

@@ -1,0 +1,52 @@
+import { createHash } from 'node:crypto'
+import type { NotificationRow } from '../../shared/notifications/types.ts'
+import { isRecord, textList } from '../application/arguments.ts'
+import { redact } from '../application/redact.ts'
+
+const TEXT_FIELDS = [
+  'id',
+  'ts',
+  'time',
+  'level',
+  'title',
+  'body',
+  'source',
+  'agent',
+  'type',
+  'runId',
+  'sessionId',
+  'approvalId',
+  'gate',
+] as const
+
+/**
+ * A feed's row as a page may rely on it: any program writes them, so a known field that holds
+ * something else than it should becomes text. Unknown fields pass as they are.
+ */
+export function readRow(value: unknown): NotificationRow & { id?: string } {
+  if (!isRecord(value)) {
+    return { invalid: true, line: redact(JSON.stringify(value)).slice(0, 200) }
+  }
+  // These two are the inbox's own to say.
+  const { approval: _approval, resolution: _resolution, ...row } = value
+  for (const field of TEXT_FIELDS) {
+    if (field in row) row[field] = plainText(row[field])
+  }
+  if ('files' in row) row.files = textList(row.files)
+  return row
+}
+
+/** A row without an id of its own always gets the same one, so that a decision can name it. */
+export function notificationStableId(
+  row: NotificationRow & { id?: string },
+  workspaceId: string,
+): string {
+  if (row.id) return row.id
+  const key = [row.ts || row.time || '', workspaceId, row.title ?? ''].join('|')
+  return `ntf_${createHash('sha1').update(key).digest('hex').slice(0, 16)}`
+}
+
+/** An object has no text worth showing. */
+export function plainText(value: unknown): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : ''
+}

@@ -1,0 +1,51 @@
+import { lstatSync, readFileSync, type Stats } from 'node:fs'
+import { writeFileAtomically } from '../application/files.ts'
+
+const BEGIN = '<!-- orrelin:begin -->'
+const END = '<!-- orrelin:end -->'
+
+/** Names no skill, so installing one never touches the operator's documents. */
+const ADAPTER_BLOCK = `${BEGIN}
+## Orrelin workspace layer
+
+This workspace is connected to Orrelin OS through the local-first \`.orrelin/\` folder (tasks, boardroom, notifications, memory, automations, installed skills).
+Read \`.orrelin/guidelines.md\` before working here.
+Claude Code discovers installed skills via \`.claude/skills/\` (symlinks into \`.orrelin/agents/<agent>/skills/\`).
+Other runtimes can list them under \`.orrelin/agents/<agent>/skills/\`.
+${END}`
+
+/** Writes the block into the document, creating it when missing. False when nothing was written. */
+export function upsertAdapterBlock(file: string): boolean {
+  try {
+    const current = readDocument(file)
+    if (current === null) return false
+    const next = withAdapterBlock(current)
+    if (next === current) return false
+    writeFileAtomically(file, next)
+    return true
+  } catch {
+    return false
+  }
+}
+
+export function withAdapterBlock(document: string): string {
+  if (document.includes(BEGIN) && document.includes(END)) {
+    const begin = document.indexOf(BEGIN)
+    const end = document.indexOf(END, begin)
+    if (end < 0) return document
+    return document.slice(0, begin) + ADAPTER_BLOCK + document.slice(end + END.length)
+  }
+  const text = document.trimEnd()
+  return text ? `${text}\n\n${ADAPTER_BLOCK}\n` : `${ADAPTER_BLOCK}\n`
+}
+
+/**
+ * Null for a document to leave alone: a link, whose target carries the block, and one that can't
+ * be read as text, since writing it back would destroy it.
+ */
+function readDocument(file: string): string | null {
+  const status: Stats | undefined = lstatSync(file, { throwIfNoEntry: false })
+  if (!status) return ''
+  if (!status.isFile()) return null
+  return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(readFileSync(file))
+}

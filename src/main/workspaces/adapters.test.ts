@@ -1,0 +1,102 @@
+import {
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { temporaryFolder } from '../application/temporary-folder.ts'
+import { withAdapterBlock } from './adapter-block.ts'
+import { syncRuntimeAdapters } from './adapters.ts'
+import { initWorkspace } from './layer.ts'
+import { installSkillFiles } from './skills.ts'
+
+let root: string
+const files = [{ rel: 'SKILL.md', buf: Buffer.from('# Skill') }]
+const link = (name: string) => join(root, '.claude', 'skills', name)
+
+beforeEach(async () => {
+  root = temporaryFolder()
+  await initWorkspace(root)
+})
+
+describe('skills in a workspace', () => {
+  it('are linked where coding agents look, the first of an id by its plain name', () => {
+    installSkillFiles(root, 'wescot', 'Research', files, { label: 'Research' })
+    const second = installSkillFiles(root, 'hadrel', 'research', files, { includes: ['a'] })
+    expect(readlinkSync(link('research'))).toBe('../../.orrelin/agents/hadrel/skills/research')
+    expect(readlinkSync(link('wescot-research'))).toBe(
+      '../../.orrelin/agents/wescot/skills/research',
+    )
+    expect(second.adapters).toMatchObject({
+      skills: 2,
+      linkChanges: ['unlinked research', 'linked research', 'linked wescot-research'],
+    })
+    expect(syncRuntimeAdapters(root)).toEqual({
+      ok: true,
+      skills: 2,
+      linkChanges: [],
+      docChanges: [],
+    })
+    const manifest = JSON.parse(readFileSync(join(root, '.orrelin/workspace.json'), 'utf8'))
+    expect(manifest.agents.hadrel.installedPacks).toEqual(['research'])
+  })
+
+  it('never replace what the operator keeps there', () => {
+    const elsewhere = temporaryFolder()
+    mkdirSync(link('research'), { recursive: true })
+    symlinkSync(elsewhere, link('tool'))
+    symlinkSync('/nowhere/at/all', link('notes'))
+    for (const id of ['research', 'tool', 'notes']) installSkillFiles(root, 'wescot', id, files)
+    expect(lstatSync(link('research')).isDirectory()).toBe(true)
+    expect(readlinkSync(link('tool'))).toBe(elsewhere)
+    expect(readlinkSync(link('notes'))).toContain('wescot/skills/notes')
+    rmSync(join(root, '.orrelin/agents/wescot/skills/notes/SKILL.md'))
+    expect(syncRuntimeAdapters(root)).toMatchObject({ linkChanges: ['unlinked notes'] })
+  })
+
+  it.each([
+    ['../x', 'Invalid skill file path'],
+    ['a//b', 'Invalid skill file path'],
+    ['a\\..\\..\\b', 'Invalid skill file path'],
+    ['/docs/a.md', null],
+  ])('take the file path %s: %s', (rel, refusal) => {
+    const install = () => installSkillFiles(root, 'wescot', 'one', [{ rel, buf: Buffer.from('') }])
+    if (refusal) expect(install).toThrow(refusal)
+    else expect(install().manifest.copiedFiles).toEqual(['docs/a.md'])
+  })
+})
+
+describe('the block in agent documents', () => {
+  const block = withAdapterBlock('').trimEnd()
+
+  it.each([
+    ['an empty document', ' \n', `${block}\n`],
+    ['a document without it', 'Mine\n\n\n\n', `Mine\n\n${block}\n`],
+    [
+      'an older block',
+      'Before\n<!-- orrelin:begin -->\nold\n<!-- orrelin:end -->\nAfter',
+      `Before\n${block}\nAfter`,
+    ],
+    [
+      'markers in the wrong order',
+      '<!-- orrelin:end --> <!-- orrelin:begin -->',
+      '<!-- orrelin:end --> <!-- orrelin:begin -->',
+    ],
+  ])('goes into %s', (_case, document, expected) => {
+    expect(withAdapterBlock(document)).toBe(expected)
+  })
+
+  it('stays out of a document that is a link or no readable text', () => {
+    const latin1 = Buffer.from('Gr\xf6\xdfe', 'latin1')
+    writeFileSync(join(root, 'CLAUDE.md'), latin1)
+    rmSync(join(root, 'AGENTS.md'))
+    symlinkSync('CLAUDE.md', join(root, 'AGENTS.md'))
+    expect(syncRuntimeAdapters(root)).toMatchObject({ docChanges: [] })
+    expect(readFileSync(join(root, 'CLAUDE.md'))).toEqual(latin1)
+  })
+})

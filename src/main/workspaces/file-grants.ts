@@ -1,0 +1,58 @@
+import { realpathSync, statSync } from 'node:fs'
+import { resolve } from 'node:path'
+
+const MAX_WRITE_GRANTS = 200
+const MAX_READ_GRANTS = 60
+
+export type FileGrants = ReturnType<typeof createFileGrants>
+
+/**
+ * Single files outside the approved roots that the app may touch until it quits: those the
+ * operating system asked it to open, and sources shown for reading only.
+ */
+export function createFileGrants() {
+  const writable = new Set<string>()
+  const readable = new Set<string>()
+  return {
+    grantExternalFile(path: string): void {
+      const file = realFile(path)
+      if (!file) return
+      writable.add(file)
+      dropOldest(writable, MAX_WRITE_GRANTS)
+    },
+    /** The caller decides what may be shown. Answers the real path, or null for no regular file. */
+    grantExternalRead(path: string): string | null {
+      const file = realFile(path)
+      if (!file) return null
+      readable.delete(file)
+      readable.add(file)
+      dropOldest(readable, MAX_READ_GRANTS)
+      return file
+    },
+    writableFile: (path: string) => granted(writable, path),
+    readableFile: (path: string) => granted(readable, path),
+  }
+}
+
+function granted(grants: Set<string>, path: string): string | null {
+  if (grants.size === 0) return null
+  const real = realFile(path)
+  return real && grants.has(real) ? real : null
+}
+
+function realFile(path: string): string | null {
+  try {
+    const real = realpathSync.native(resolve(path))
+    return statSync(real).isFile() ? real : null
+  } catch {
+    return null
+  }
+}
+
+/** A set keeps the order of insertion. */
+function dropOldest(grants: Set<string>, limit: number): void {
+  for (const oldest of grants) {
+    if (grants.size <= limit) return
+    grants.delete(oldest)
+  }
+}

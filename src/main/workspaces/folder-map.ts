@@ -1,0 +1,124 @@
+import { type Dirent, existsSync, lstatSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { NotInitialized } from '../../shared/workspaces/types.ts'
+import { readGit } from '../git/index.ts'
+import {
+  LAYER_DIR,
+  type LayerFolder,
+  locateLayer,
+  readRecordInside,
+  writeJsonInside,
+} from './layer-folder.ts'
+
+const LEFT_OUT = new Set([
+  '.git',
+  'node_modules',
+  '.next',
+  '.vercel',
+  'dist',
+  'build',
+  'out',
+  'web-build',
+  '.DS_Store',
+])
+const GIT_TIMEOUT_MS = 1500
+
+interface GitSummary {
+  branch: string
+  lastCommit: { hash: string; ts: number | null; subject: string }
+}
+
+interface MappedFolder {
+  name: string
+  kind: 'orrelin-layer' | 'git-repo' | 'folder'
+  updatedMs?: number
+  git?: GitSummary
+}
+
+interface MappedFile {
+  name: string
+  size: number
+  updatedMs: number
+}
+
+/**
+ * Describes the workspace's top level for the agents working in it. The file is written only when
+ * its content changed, so that neither watchers nor the repository see a change for nothing.
+ */
+export async function syncWorkspaceMap(
+  rootPath: string,
+): Promise<{ ok: true; file: string; entries: number; changed: boolean } | NotInitialized> {
+  const layer = locateLayer(rootPath)
+  if (!existsSync(layer.manifestPath)) return { ok: false, reason: 'not-initialized' }
+  const file = join(layer.path, 'workspace-map.json')
+  const { entries, files } = await readTopLevel(layer)
+  const map = { schemaVersion: 1, root: layer.root, entries, files }
+  const stored = readRecordInside(layer.root, file)
+  const changed = JSON.stringify(map) !== JSON.stringify(contentOf(stored))
+  if (changed) {
+    writeJsonInside(layer.root, file, { ...map, generatedAt: new Date().toISOString() })
+  }
+  return { ok: true, file, entries: entries.length, changed }
+}
+
+async function readTopLevel(layer: LayerFolder) {
+  const entries: MappedFolder[] = []
+  const files: MappedFile[] = []
+  for (const entry of readdirSync(layer.root, { withFileTypes: true })) {
+    if (LEFT_OUT.has(entry.name)) continue
+    if (entry.name === LAYER_DIR) {
+      // Without a time, since writing the map would change it.
+      entries.push({ name: LAYER_DIR, kind: 'orrelin-layer' })
+    } else if (entry.isDirectory()) {
+      const folder = await describeFolder(layer.root, entry)
+      if (folder) entries.push(folder)
+    } else if (entry.isFile()) {
+      const status = lstatSync(join(layer.root, entry.name), { throwIfNoEntry: false })
+      if (!status) continue
+      files.push({ name: entry.name, size: status.size, updatedMs: Math.round(status.mtimeMs) })
+    }
+  }
+  return { entries: entries.sort(newestFirst), files: files.sort(newestFirst) }
+}
+
+async function describeFolder(root: string, { name }: Dirent): Promise<MappedFolder | null> {
+  const path = join(root, name)
+  const status = lstatSync(path, { throwIfNoEntry: false })
+  if (!status) return null
+  const updatedMs = Math.round(status.mtimeMs)
+  const git = await gitSummary(path)
+  return git ? { name, kind: 'git-repo', updatedMs, git } : { name, kind: 'folder', updatedMs }
+}
+
+/** Null for a folder that is no repository or has no commit yet. */
+async function gitSummary(folder: string): Promise<GitSummary | null> {
+  if (!existsSync(join(folder, '.git'))) return null
+  const options = { timeout: GIT_TIMEOUT_MS }
+  const [head, log] = await Promise.all([
+    readGit(folder, ['rev-parse', '--abbrev-ref', 'HEAD'], options),
+    readGit(folder, ['log', '-1', '--format=%h%x09%ct%x09%s'], options),
+  ])
+  if (!head.ok || !log.ok) return null
+  const [hash = '', seconds, ...subject] = log.stdout.trim().split('\t')
+  return {
+    branch: head.stdout.trim(),
+    lastCommit: {
+      hash,
+      ts: Number(seconds) * 1000 || null,
+      subject: subject.join('\t').slice(0, 140),
+    },
+  }
+}
+
+function contentOf(stored: Record<string, unknown> | null) {
+  if (!stored) return null
+  const { schemaVersion, root, entries, files } = stored
+  return { schemaVersion, root, entries, files }
+}
+
+function newestFirst(
+  a: { name: string; updatedMs?: number },
+  b: { name: string; updatedMs?: number },
+): number {
+  return (b.updatedMs ?? 0) - (a.updatedMs ?? 0) || a.name.localeCompare(b.name)
+}

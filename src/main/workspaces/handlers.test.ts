@@ -1,0 +1,65 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, expect, it } from 'vitest'
+import type { Page } from '../../host/api.ts'
+import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
+import type { App } from '../application/app.ts'
+import { temporaryFolder } from '../application/temporary-folder.ts'
+import { createWorkspaces, type Workspaces } from './index.ts'
+
+const page = {} as Page
+let base: string
+let picked: string[]
+let events: string[]
+let workspaces: Workspaces
+
+beforeEach(() => {
+  base = temporaryFolder()
+  mkdirSync(join(base, 'shop'))
+  picked = []
+  events = []
+  workspaces = createWorkspaces({
+    startup: { USER_DATA: join(base, 'data'), APPROVED_ROOTS: [], CORE_ROOT: join(base, 'core') },
+    host: { pickFolder: async () => picked },
+    windowFromEvent: () => ({}),
+    sendToAllWindows: (channel: string) => events.push(channel),
+  } as unknown as App)
+  workspaces.onChanged(() => events.push('watchers'))
+})
+
+it('connects a picked folder, and refreshes the watchers before the pages hear of it', async () => {
+  const { handlers } = workspaces
+  expect(await handlers['kelvo:openFolderDialog'](page)).toBeNull()
+  expect(events).toEqual([])
+  picked = [join(base, 'shop')]
+  expect(await handlers['kelvo:openFolderDialog'](page)).toMatchObject({ name: 'shop' })
+  expect(events).toEqual(['watchers', 'kelvo:workspacesChanged'])
+  expect(handlers['kelvo:removeWorkspace'](page, 'unknown')).toBe(false)
+  expect(events).toHaveLength(4)
+  expect(() => handlers['kelvo:addWorkspace'](page, join(base, 'gone'), undefined)).toThrow(
+    'Folder does not exist',
+  )
+  expect(events).toHaveLength(4)
+})
+
+it('installs the layer with the answers of the first run', async () => {
+  const install = workspaces.handlers['kelvo:initWorkspaceLayer']
+  const root = join(base, 'shop')
+  expect(await install(page, '  ', {})).toMatchObject({ error: 'No workspace folder provided' })
+  expect(await install(page, join(base, 'gone'), {})).toMatchObject({
+    ok: false,
+    error: 'Folder does not exist',
+  })
+  expect(await install(page, root, { name: 'Ada' })).toEqual({ ok: true, created: true, root })
+  expect(await install(page, root, { name: '' })).toEqual({ ok: true, created: false, root })
+
+  const status = workspaces.handlers['kelvo:getWorkspaceFolderStatus']
+  expect(await status(page, workspaces.activeWorkspace().id)).toMatchObject({
+    initialized: true,
+    manifest: { name: 'shop', onboarding: { name: 'Ada' } },
+  })
+  expect(await status(page, BUILTIN_ID)).toEqual({
+    ok: false,
+    error: 'User workspace not found or built-in workspace selected',
+  })
+})

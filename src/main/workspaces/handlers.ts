@@ -1,0 +1,123 @@
+import { existsSync } from 'node:fs'
+import type { ExternalOpenItem, LayerInstallResult } from '../../shared/workspaces/types.ts'
+import type { App } from '../application/app.ts'
+import { errorMessage, text } from '../application/arguments.ts'
+import { envelope, type Handlers } from '../application/handlers.ts'
+import { getStatus, initWorkspace, mergeOnboardingAnswers, refreshLayer } from './layer.ts'
+import { locateLayer } from './layer-folder.ts'
+import type { PathGuard } from './path-guard.ts'
+import type { ConnectedWorkspace, Registry } from './registry.ts'
+
+type RegistryChannel =
+  | 'kelvo:listWorkspaces'
+  | 'kelvo:addWorkspace'
+  | 'kelvo:setActiveWorkspace'
+  | 'kelvo:removeWorkspace'
+  | 'kelvo:renameWorkspace'
+  | 'kelvo:takeExternalOpenFiles'
+
+/** These let a failure reach the page as it is; nothing is pushed then. */
+export function registryHandlers(
+  registry: Registry,
+  takeExternalOpenFiles: () => ExternalOpenItem[],
+  broadcastWorkspaces: () => void,
+): Handlers<RegistryChannel> {
+  function changing<Result>(change: () => Result): Result {
+    const result = change()
+    broadcastWorkspaces()
+    return result
+  }
+  return {
+    'kelvo:listWorkspaces': () => registry.listWorkspaces(),
+    'kelvo:addWorkspace': (_page, root, name) =>
+      changing(() => registry.addWorkspace({ root: text(root), name: text(name) })),
+    'kelvo:setActiveWorkspace': (_page, id) =>
+      changing(() => registry.setActiveWorkspace(text(id))),
+    'kelvo:removeWorkspace': (_page, id) => changing(() => registry.removeWorkspace(text(id))),
+    'kelvo:renameWorkspace': (_page, id, name) =>
+      changing(() => registry.renameWorkspace(text(id), text(name))),
+    'kelvo:takeExternalOpenFiles': () => takeExternalOpenFiles(),
+  }
+}
+
+type FolderChannel =
+  | 'kelvo:openFolderDialog'
+  | 'kelvo:getWorkspaceFolderStatus'
+  | 'kelvo:initWorkspaceFolder'
+  | 'kelvo:initWorkspaceLayer'
+
+export function folderHandlers(
+  app: Pick<App, 'host' | 'windowFromEvent'>,
+  registry: Registry,
+  guard: Pick<PathGuard, 'assertAllowedPath'>,
+  broadcastWorkspaces: () => void,
+): Handlers<FolderChannel> {
+  function userWorkspace(id: unknown): { name: string; root: string } {
+    const workspace = registry.findWorkspace(text(id))
+    if (!workspace?.path) {
+      throw new Error('User workspace not found or built-in workspace selected')
+    }
+    return { name: workspace.name, root: guard.assertAllowedPath(workspace.path) }
+  }
+
+  return {
+    async 'kelvo:openFolderDialog'(page) {
+      const parent = app.windowFromEvent(page)
+      if (!parent) return null
+      const [folder] = await app.host.pickFolder({
+        title: 'Connect a folder to Orrelin OS',
+        confirmLabel: 'Connect Folder',
+        parent,
+      })
+      if (!folder) return null
+      const workspace = registry.addWorkspace({ root: folder })
+      broadcastWorkspaces()
+      return workspace
+    },
+
+    'kelvo:getWorkspaceFolderStatus': (_page, id) =>
+      envelope(async () => {
+        const { root } = userWorkspace(id)
+        // A layer that came with a repository gains its links, blocks and map here.
+        await refreshLayer(root)
+        return getStatus(root)
+      }),
+
+    'kelvo:initWorkspaceFolder': (_page, id) =>
+      envelope(async () => {
+        const { name, root } = userWorkspace(id)
+        const status = await initWorkspace(root, { name })
+        broadcastWorkspaces()
+        return status
+      }),
+
+    async 'kelvo:initWorkspaceLayer'(_page, rootPath, answers) {
+      const folder = text(rootPath).trim()
+      if (!folder) return { ok: false, created: false, error: 'No workspace folder provided' }
+      try {
+        const workspace = registry.addWorkspace({ root: folder })
+        try {
+          return await installLayer(workspace, answers)
+        } finally {
+          broadcastWorkspaces()
+        }
+      } catch (error) {
+        return { ok: false, created: false, error: errorMessage(error) }
+      }
+    },
+  }
+
+  async function installLayer(
+    { path, name }: ConnectedWorkspace,
+    answers: unknown,
+  ): Promise<LayerInstallResult> {
+    const root = guard.assertAllowedPath(path)
+    const created = !existsSync(locateLayer(root).manifestPath)
+    const { initialized } = await initWorkspace(root, { name })
+    if (!initialized) {
+      return { ok: false, created: false, root, error: 'Workspace layer init failed' }
+    }
+    mergeOnboardingAnswers(root, answers)
+    return { ok: true, created, root }
+  }
+}

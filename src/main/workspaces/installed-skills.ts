@@ -1,0 +1,41 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { text } from '../application/arguments.ts'
+import { type LayerFolder, readRecordInside } from './layer-folder.ts'
+import { isInsideReal } from './path-boundary.ts'
+
+export interface InstalledSkill {
+  agent: string
+  id: string
+  label: string
+  dir: string
+}
+
+/** A skill counts once its folder holds `SKILL.md`. */
+export function listInstalledSkills(layer: LayerFolder): InstalledSkill[] {
+  const agentsFolder = join(layer.path, 'agents')
+  return foldersIn(agentsFolder)
+    .flatMap((agent) =>
+      foldersIn(join(agentsFolder, agent, 'skills')).map((id) => ({
+        agent,
+        id,
+        dir: join(agentsFolder, agent, 'skills', id),
+      })),
+    )
+    .filter(({ dir }) => isInsideReal(dir, layer.path) && existsSync(join(dir, 'SKILL.md')))
+    .map((skill) => {
+      const manifest = readRecordInside(layer.root, join(skill.dir, 'manifest.json'))
+      return { ...skill, label: text(manifest?.label) || skill.id }
+    })
+    .sort((a, b) => `${a.agent}/${a.id}`.localeCompare(`${b.agent}/${b.id}`))
+}
+
+function foldersIn(folder: string): string[] {
+  try {
+    return readdirSync(folder, { withFileTypes: true })
+      .filter((entry) => entry.isDirectory())
+      .map((entry) => entry.name)
+  } catch {
+    return []
+  }
+}

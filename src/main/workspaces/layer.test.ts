@@ -1,0 +1,134 @@
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { temporaryFolder } from '../application/temporary-folder.ts'
+import { appendNotification } from './feed.ts'
+import { getStatus, initWorkspace, mergeOnboardingAnswers } from './layer.ts'
+
+let base: string
+let root: string
+const layerFile = (name: string) => join(root, '.orrelin', name)
+const readJsonFile = (name: string) => JSON.parse(readFileSync(layerFile(name), 'utf8'))
+const feedRows = () =>
+  readFileSync(layerFile('notifications/feed.jsonl'), 'utf8')
+    .trimEnd()
+    .split('\n')
+    .map((line) => JSON.parse(line))
+
+beforeEach(() => {
+  base = temporaryFolder()
+  root = join(base, 'shop')
+  mkdirSync(root)
+})
+
+describe('the layer', () => {
+  it('is completed again without touching what was edited', async () => {
+    expect(getStatus(root)).toMatchObject({ initialized: false, manifest: null })
+    const first = await initWorkspace(root, { name: 'Shop' })
+    expect(first).toMatchObject({ initialized: true, missing: [], counts: { notifications: 2 } })
+
+    writeFileSync(layerFile('guidelines.md'), 'mine')
+    rmSync(layerFile('tasks/events.jsonl'))
+    const manifest = readJsonFile('workspace.json')
+    manifest.agents.wescot.installedPacks = ['pack']
+    manifest.agents.hadrel = {}
+    writeFileSync(layerFile('workspace.json'), JSON.stringify(manifest))
+    const second = await initWorkspace(root, { name: 'Renamed' })
+
+    expect(second).toMatchObject({ missing: [], counts: { notifications: 2 } })
+    expect(readFileSync(layerFile('guidelines.md'), 'utf8')).toBe('mine')
+    expect(second.manifest).toMatchObject({
+      name: 'Renamed',
+      workspaceId: manifest.workspaceId,
+      createdAt: manifest.createdAt,
+    })
+    expect(second.manifest?.agents).toEqual({
+      wescot: expect.objectContaining({ installedPacks: ['pack'] }),
+    })
+  })
+
+  it.each([
+    ['.orrelin', 'folder'],
+    ['.orrelin/notifications', 'folder'],
+    ['.orrelin/workspace.json', 'missing'],
+    ['.orrelin/README.md', 'missing'],
+    ['.claude/skills', 'folder'],
+    ['.claude', 'folder'],
+  ])('writes nothing outside through a planted link %s', async (link, target) => {
+    const outside = join(base, 'outside')
+    mkdirSync(outside)
+    mkdirSync(join(root, link, '..'), { recursive: true })
+    symlinkSync(target === 'folder' ? outside : join(outside, 'planted'), join(root, link))
+    await initWorkspace(root).catch((error) => {
+      expect(error.message).toBe('Invalid Orrelin workspace path')
+    })
+    expect(readdirSync(outside)).toEqual([])
+  })
+
+  it('keeps the answers of the first run on one short line each', async () => {
+    expect(mergeOnboardingAnswers(root, { focus: 'x' })).toEqual({
+      ok: false,
+      reason: 'not-initialized',
+    })
+    expect(existsSync(join(root, '.orrelin'))).toBe(false)
+    await initWorkspace(root)
+    mergeOnboardingAnswers(root, {
+      name: 'Ada',
+      focus: 'client\r\nwork',
+      firstTask: 'a'.repeat(250),
+    })
+    mergeOnboardingAnswers(root, { name: ' ', focus: 5 })
+    expect(readJsonFile('workspace.json').onboarding).toEqual({
+      focus: 'client work',
+      firstTask: 'a'.repeat(200),
+      name: 'Ada',
+      completedAt: null,
+    })
+  })
+})
+
+describe('the notification feed', () => {
+  const HOUR = 60 * 60 * 1000
+  const start = Date.parse('2026-01-01T00:00:00Z')
+
+  it('has no place in a folder without a layer', () => {
+    expect(appendNotification(root, { title: 'Hello' })).toBe(false)
+    expect(readdirSync(root)).toEqual([])
+  })
+
+  it('drops a repeat within six hours only', async () => {
+    await initWorkspace(root)
+    const entry = { title: 't'.repeat(250), level: 'error' }
+    const append = (hours: number, title = entry.title) =>
+      appendNotification(root, { ...entry, title }, start + hours * HOUR)
+    expect([append(0), append(5.9), append(6), append(7, 'other'), append(7)]).toEqual([
+      true,
+      false,
+      true,
+      true,
+      true,
+    ])
+    expect(feedRows().at(-1)).toEqual({
+      ts: '2026-01-01T07:00:00.000Z',
+      level: 'info',
+      title: 't'.repeat(200),
+      body: '',
+      source: 'system',
+    })
+  })
+
+  it('starts a line of its own behind an unfinished one', async () => {
+    await initWorkspace(root)
+    writeFileSync(layerFile('notifications/feed.jsonl'), '{"type":"work.completed"}')
+    appendNotification(root, { title: 'Next' })
+    expect(feedRows()).toMatchObject([{ type: 'work.completed' }, { title: 'Next' }])
+  })
+})

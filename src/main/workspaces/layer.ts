@@ -1,0 +1,169 @@
+import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type {
+  NotInitialized,
+  OnboardingAnswers,
+  WorkspaceLayerStatus,
+} from '../../shared/workspaces/types.ts'
+import { record } from '../application/arguments.ts'
+import { safeStat } from '../application/files.ts'
+import { syncRuntimeAdapters } from './adapters.ts'
+import { appendNotification } from './feed.ts'
+import { syncWorkspaceMap } from './folder-map.ts'
+import {
+  buildManifest,
+  GUIDELINES,
+  LAYER_FOLDERS,
+  readmeText,
+  SCHEMA_VERSION,
+  SEED_FILES,
+} from './layer-contents.ts'
+import {
+  insideRoot,
+  LAYER_DIR,
+  type LayerFolder,
+  locateLayer,
+  readManifest,
+  relPath,
+  writeIfMissing,
+  writeJsonInside,
+} from './layer-folder.ts'
+import { isInsideReal } from './path-boundary.ts'
+
+/**
+ * Creates the workspace's layer, or completes one that is there: missing folders and files come
+ * back, and nothing that the operator may have edited is overwritten.
+ */
+export async function initWorkspace(
+  rootPath: string,
+  options: { name?: string } = {},
+): Promise<WorkspaceLayerStatus> {
+  const layer = locateLayer(rootPath)
+  for (const [key] of LAYER_FOLDERS) {
+    mkdirSync(insideRoot(layer.root, join(layer.path, key)), { recursive: true })
+  }
+  const existing = readManifest(layer)
+  const manifest = buildManifest(layer.root, existing, options.name)
+  writeJsonInside(layer.root, layer.manifestPath, manifest)
+  const files = [
+    ['README.md', readmeText(manifest.name)],
+    ['guidelines.md', GUIDELINES],
+  ] as const
+  for (const [key, content] of [...files, ...SEED_FILES]) {
+    writeIfMissing(layer.root, join(layer.path, key), content)
+  }
+  if (!existing) {
+    appendNotification(layer.root, {
+      title: 'Workspace connected to Orrelin',
+      body: 'Local-first .orrelin layer created — tasks, boardroom, notifications, memory, and skills live here.',
+      source: 'system',
+    })
+  }
+  await refreshLayer(layer.root)
+  return getStatus(layer.root)
+}
+
+/**
+ * Brings the agents' links and blocks and the folder map in step with the workspace. A failure of
+ * either never stands in the way of the layer itself.
+ */
+export async function refreshLayer(root: string): Promise<void> {
+  try {
+    syncRuntimeAdapters(root)
+  } catch (error) {
+    console.error(`[workspaces] The agent adapters were not updated: ${String(error)}`)
+  }
+  try {
+    await syncWorkspaceMap(root)
+  } catch (error) {
+    console.error(`[workspaces] The folder map was not updated: ${String(error)}`)
+  }
+}
+
+/** Changes nothing. */
+export function getStatus(rootPath: string): WorkspaceLayerStatus {
+  const layer = locateLayer(rootPath)
+  const manifest = readManifest(layer)
+  const schemaVersion = typeof manifest?.schemaVersion === 'number' ? manifest.schemaVersion : null
+  const place = (key: string) => {
+    const path = join(layer.path, key)
+    return { key, path, rel: relPath(layer.root, path) }
+  }
+  const directories = LAYER_FOLDERS.map(([key, label]) => {
+    const { path, rel } = place(key)
+    return { key, label, path, rel, exists: safeStat(path)?.isDirectory() ?? false }
+  })
+  const fileKeys = [
+    'workspace.json',
+    'README.md',
+    'guidelines.md',
+    ...SEED_FILES.map(([key]) => key),
+  ]
+  const files = fileKeys.map((key) => {
+    const file = place(key)
+    return { ...file, exists: existsSync(file.path) }
+  })
+  return {
+    ok: true,
+    initialized: schemaVersion === SCHEMA_VERSION,
+    schemaVersion,
+    root: layer.root,
+    layerPath: layer.path,
+    rel: LAYER_DIR,
+    manifestPath: layer.manifestPath,
+    manifest,
+    directories,
+    files,
+    counts: {
+      tasks: countRows(layer, 'tasks/tasks.jsonl'),
+      events: countRows(layer, 'tasks/events.jsonl'),
+      boardroom: countRows(layer, 'boardroom/feed.jsonl'),
+      decisions: countRows(layer, 'boardroom/decisions.jsonl'),
+      notifications: countRows(layer, 'notifications/feed.jsonl'),
+    },
+    missing: [...directories, ...files].filter((item) => !item.exists).map((item) => item.rel),
+  }
+}
+
+/** Records what the operator said in the first run. An empty answer keeps the earlier one. */
+export function mergeOnboardingAnswers(
+  rootPath: string,
+  answers: unknown,
+): { ok: true; onboarding: OnboardingAnswers } | NotInitialized {
+  const layer = locateLayer(rootPath)
+  const manifest = readManifest(layer)
+  if (!manifest) return { ok: false, reason: 'not-initialized' }
+  const current = record(manifest.onboarding) as Partial<OnboardingAnswers>
+  const given = record(answers)
+  const onboarding: OnboardingAnswers = {
+    focus: oneLine(given.focus) ?? current.focus ?? null,
+    firstTask: oneLine(given.firstTask) ?? current.firstTask ?? null,
+    name: oneLine(given.name) ?? current.name ?? null,
+    completedAt: current.completedAt ?? null,
+  }
+  const updatedAt = new Date().toISOString()
+  writeJsonInside(layer.root, layer.manifestPath, { ...manifest, onboarding, updatedAt })
+  return { ok: true, onboarding }
+}
+
+function oneLine(value: unknown): string | null {
+  if (typeof value !== 'string') return null
+  return (
+    value
+      .replace(/[\r\n]+/g, ' ')
+      .trim()
+      .slice(0, 200) || null
+  )
+}
+
+function countRows(layer: LayerFolder, key: string): number {
+  const file = join(layer.path, key)
+  if (!isInsideReal(file, layer.root)) return 0
+  try {
+    return readFileSync(file, 'utf8')
+      .split('\n')
+      .filter((line) => line.trim() !== '').length
+  } catch {
+    return 0
+  }
+}

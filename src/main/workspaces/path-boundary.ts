@@ -1,0 +1,97 @@
+import { existsSync, lstatSync, realpathSync } from 'node:fs'
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { safeStat } from '../application/files.ts'
+import type { ApprovedRoot } from '../application/startup.ts'
+
+export const OUTSIDE_ROOTS = 'Path is outside approved roots'
+
+/** By the texts alone. A folder lies inside itself. */
+export function isInside(child: string, parent: string): boolean {
+  const path = relative(parent, child)
+  return path === '' || (!isAbsolute(path) && path.split(sep)[0] !== '..')
+}
+
+/**
+ * Where an access to the path would land if every missing folder were created: the real path of
+ * the deepest thing that exists, and the missing names behind it.
+ */
+export function realPathForGuard(input: string): string {
+  return locate(input).path
+}
+
+/** Follows every link of both paths. */
+export function isInsideReal(child: string, parent: string): boolean {
+  const { path, endsInDeadLink } = locate(child)
+  return !endsInDeadLink && isInside(path, realPathForGuard(parent))
+}
+
+/** Answers the real path, which is the one to access. */
+export function assertInsideRoots(target: string, roots: readonly ApprovedRoot[]): string {
+  const { path, endsInDeadLink } = locate(target)
+  const allowed =
+    !endsInDeadLink &&
+    roots.some((root) => root.enabled && root.path && isInside(path, realPathForGuard(root.path)))
+  if (!allowed) throw new Error(OUTSIDE_ROOTS)
+  return path
+}
+
+export interface PathMapping {
+  workspaceRoot?: string
+  coreRoot?: string
+}
+
+/** A relative path means a place beside the Core first, then one in it. */
+export function resolveMappedPath(input: string, mapping: PathMapping): string | null {
+  const path = input.trim()
+  if (!path) return null
+  if (isAbsolute(path)) return resolve(path)
+  const candidates = [mapping.workspaceRoot, mapping.coreRoot]
+    .filter((root) => root !== undefined)
+    .map((root) => resolve(root, path))
+  return candidates.find((candidate) => existsSync(candidate)) ?? candidates[0] ?? resolve(path)
+}
+
+/** The folder a terminal starts in when it is opened on a file or a folder. */
+export function terminalCwdForTarget(
+  target: string,
+  fallback: string,
+  mapping: PathMapping,
+  roots: readonly ApprovedRoot[],
+): string {
+  const mapped = resolveMappedPath(target, mapping)
+  if (!mapped) return fallback
+  const path = assertInsideRoots(mapped, roots)
+  const status = safeStat(path)
+  if (!status) return fallback
+  return status.isDirectory() ? path : dirname(path)
+}
+
+function locate(input: string): { path: string; endsInDeadLink: boolean } {
+  const missing: string[] = []
+  let existing = resolve(input)
+  while (!existsSync(existing) && dirname(existing) !== existing) {
+    missing.unshift(basename(existing))
+    existing = dirname(existing)
+  }
+  const real = realPathOrSame(existing)
+  // Writing through a link whose target is missing would create that target, wherever it is.
+  const endsInDeadLink = missing[0] !== undefined && isLink(join(real, missing[0]))
+  return { path: join(real, ...missing), endsInDeadLink }
+}
+
+/** A path whose links can't be read stands for itself. */
+export function realPathOrSame(path: string): string {
+  try {
+    return realpathSync.native(path)
+  } catch {
+    return path
+  }
+}
+
+function isLink(path: string): boolean {
+  try {
+    return lstatSync(path).isSymbolicLink()
+  } catch {
+    return false
+  }
+}

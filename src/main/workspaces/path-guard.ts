@@ -1,0 +1,65 @@
+import type { ApprovedRoot, StartUp } from '../application/startup.ts'
+import type { FileGrants } from './file-grants.ts'
+import { assertInsideRoots, resolveMappedPath, terminalCwdForTarget } from './path-boundary.ts'
+
+/**
+ * Every path that a page, a link or the operating system hands over passes one of these. They are
+ * synchronous, fail with "Path is outside approved roots" and answer the real path: access that
+ * one, not the path given.
+ */
+export interface PathGuard {
+  allowedRoots(): ApprovedRoot[]
+  /** For reading and writing. Files opened through the operating system count too. */
+  assertAllowedPath(target: string): string
+  isAllowedPath(target: string): boolean
+  /** For text previews only: accepts files that may be looked at but not written. */
+  assertReadablePath(target: string): string
+  /** Approved roots alone, without grants: drops, drags, terminals. */
+  assertInsideAllowedRoots(target: string): string
+  /** For commands of the app's own, which may run in its own folder. */
+  assertAllowedCommandCwd(target: string): string
+  /** Null for an empty path. Checks nothing. */
+  resolveMappedPath(input: string): string | null
+  /** The fallback for an empty or missing target; the folder of a file. */
+  terminalCwdForTarget(target: string, fallback: string): string
+}
+
+export function createPathGuard(
+  startup: Pick<
+    StartUp,
+    'APPROVED_ROOTS' | 'APP_DISPLAY_NAME' | 'APP_ROOT' | 'CORE_ROOT' | 'WORKSPACE_ROOT'
+  >,
+  userWorkspaceRoots: () => ApprovedRoot[],
+  grants: FileGrants,
+): PathGuard {
+  const mapping = { workspaceRoot: startup.WORKSPACE_ROOT, coreRoot: startup.CORE_ROOT }
+  const appRoot: ApprovedRoot = {
+    key: 'app',
+    label: startup.APP_DISPLAY_NAME,
+    path: startup.APP_ROOT,
+    enabled: true,
+    kind: 'app',
+  }
+  const allowedRoots = () => [...startup.APPROVED_ROOTS, ...userWorkspaceRoots()]
+  const assertInsideAllowedRoots = (target: string) => assertInsideRoots(target, allowedRoots())
+  const assertAllowedPath = (target: string) =>
+    grants.writableFile(target) ?? assertInsideAllowedRoots(target)
+  return {
+    allowedRoots,
+    assertAllowedPath,
+    isAllowedPath(target) {
+      try {
+        assertAllowedPath(target)
+        return true
+      } catch {
+        return false
+      }
+    },
+    assertReadablePath: (target) => grants.readableFile(target) ?? assertAllowedPath(target),
+    assertInsideAllowedRoots,
+    assertAllowedCommandCwd: (target) => assertInsideRoots(target, [...allowedRoots(), appRoot]),
+    resolveMappedPath: (input) => resolveMappedPath(input, mapping),
+    terminalCwdForTarget: (target, fallback) =>
+      terminalCwdForTarget(target, fallback, mapping, allowedRoots()),
+  }
+}

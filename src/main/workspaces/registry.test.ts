@@ -1,0 +1,99 @@
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { colorForName } from '../../shared/workspaces/colors.ts'
+import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
+import { temporaryFolder } from '../application/temporary-folder.ts'
+import { createRegistry } from './registry.ts'
+import { assertSafeWorkspaceRoot } from './root-safety.ts'
+
+let base: string
+let file: string
+let registry: ReturnType<typeof createRegistry>
+
+beforeEach(() => {
+  base = temporaryFolder()
+  file = join(base, 'data', 'workspaces.json')
+  mkdirSync(join(base, 'data'))
+  registry = createRegistry(join(base, 'data'), join(base, 'home'))
+})
+
+function project(name: string): string {
+  const folder = join(base, 'home', name)
+  mkdirSync(folder, { recursive: true })
+  return folder
+}
+
+describe('connecting folders', () => {
+  it('knows a folder again, whatever path and name it comes by', () => {
+    const folder = project('my-project')
+    symlinkSync(folder, join(base, 'link'))
+    const first = registry.addWorkspace({ root: join(base, 'link'), name: '  Shop ' })
+    registry.setActiveWorkspace(BUILTIN_ID)
+    const again = registry.addWorkspace({ root: folder, name: 'Other' })
+
+    expect(first).toMatchObject({ name: 'Shop', path: folder, color: '#34a98a', builtin: false })
+    expect(again).toMatchObject({ id: first.id, name: 'Shop' })
+    expect(registry.listWorkspaces()).toMatchObject({
+      activeId: first.id,
+      workspaces: [{ id: BUILTIN_ID, path: null }, { id: first.id }],
+    })
+  })
+
+  it('hands the active place to the first folder left, then to the Core', () => {
+    const [a, b] = [project('a'), project('b')].map((root) => registry.addWorkspace({ root }))
+    expect(registry.removeWorkspace(b!.id)).toBe(true)
+    expect(registry.activeWorkspace().id).toBe(a!.id)
+    registry.removeWorkspace(a!.id)
+    expect(registry.activeWorkspace().id).toBe(BUILTIN_ID)
+    expect(registry.removeWorkspace(a!.id)).toBe(false)
+    expect(() => registry.removeWorkspace(BUILTIN_ID)).toThrow('Built-in workspace')
+  })
+
+  it('keeps what it does not know, and drops only what is no folder', () => {
+    const folder = project('kept')
+    const stored = { id: 'x', name: 'Kept', path: folder, future: 1 }
+    writeFileSync(file, JSON.stringify({ theme: 'dark', workspaces: [stored, null, 5] }))
+    registry.renameWorkspace('x', '   ')
+    expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
+      theme: 'dark',
+      version: 1,
+      workspaces: [stored],
+    })
+  })
+
+  it('moves a damaged file aside instead of overwriting it', () => {
+    writeFileSync(file, '{"workspaces": [{"id"')
+    expect(registry.listWorkspaces().workspaces).toHaveLength(1)
+    registry.addWorkspace({ root: project('new') })
+    const aside = readdirSync(join(base, 'data')).find((name) => name.includes('.corrupt-'))
+    expect(readFileSync(join(base, 'data', aside!), 'utf8')).toBe('{"workspaces": [{"id"')
+    expect(registry.listWorkspaces().workspaces).toHaveLength(2)
+  })
+})
+
+it.each([
+  ['/', 'filesystem root'],
+  ['/nobody', 'home folder or a parent'],
+  ['/nobody/ada', 'home folder or a parent'],
+  ['/usr/local/share', 'or a folder inside one'],
+  ['/tmp', 'a system directory as'],
+  ['/nobody/ada/.ssh/keys', 'sensitive'],
+  ['/nobody/ada/Library', 'sensitive'],
+  ['/usrfoo', null],
+  ['/tmp/project', null],
+  ['/nobody/other', null],
+  ['/nobody/ada/Projects/app', null],
+])('judges %s as a workspace root', (folder, refusal) => {
+  const connect = () => assertSafeWorkspaceRoot(folder, '/nobody/ada')
+  if (refusal) expect(connect).toThrow(refusal)
+  else expect(connect).not.toThrow()
+})
+
+it.each([
+  ['abc', '#f78c6b'],
+  ['orders-service', '#9ecbff'],
+  ['', '#9ecbff'],
+])('gives the folder name "%s" its colour', (name, color) => {
+  expect(colorForName(name)).toBe(color)
+})

@@ -1,0 +1,189 @@
+import { randomBytes } from 'node:crypto'
+import { existsSync, readFileSync, renameSync, statSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { basename, join, resolve } from 'node:path'
+import { colorForName } from '../../shared/workspaces/colors.ts'
+import {
+  BUILTIN_ID,
+  type WorkspaceRecord,
+  type WorkspaceRegistry,
+} from '../../shared/workspaces/types.ts'
+import { isRecord, text } from '../application/arguments.ts'
+import { writeJson } from '../application/files.ts'
+import type { ApprovedRoot } from '../application/startup.ts'
+import { realPathOrSame } from './path-boundary.ts'
+import { assertSafeWorkspaceRoot } from './root-safety.ts'
+
+/** A stored record always has a folder. */
+export type ConnectedWorkspace = WorkspaceRecord & { path: string }
+
+interface StoredRegistry {
+  version: number
+  activeId: string
+  workspaces: ConnectedWorkspace[]
+}
+
+export type Registry = ReturnType<typeof createRegistry>
+
+/**
+ * The list of connected folders. It lives in its file alone: every call reads it afresh, so a
+ * removed folder stops being trusted at once.
+ */
+export function createRegistry(userDataFolder: string, homeFolder = homedir()) {
+  const file = join(userDataFolder, 'workspaces.json')
+
+  /** Keys this version doesn't know survive a change. */
+  function read(): StoredRegistry {
+    const stored = parseRecord(file) ?? {}
+    return {
+      ...stored,
+      version: (stored.version as number) || 1,
+      activeId: text(stored.activeId) || BUILTIN_ID,
+      workspaces: Array.isArray(stored.workspaces)
+        ? stored.workspaces.filter(isUsable).map(completed)
+        : [],
+    }
+  }
+
+  function write(registry: StoredRegistry): void {
+    if (existsSync(file) && !parseRecord(file)) renameSync(file, `${file}.corrupt-${Date.now()}`)
+    writeJson(file, registry)
+  }
+
+  function listWorkspaces(): WorkspaceRegistry {
+    const { version, activeId, workspaces } = read()
+    const listed = [builtinWorkspace(), ...workspaces]
+    const isListed = listed.some((workspace) => workspace.id === activeId)
+    return { version, activeId: isListed ? activeId : BUILTIN_ID, workspaces: listed }
+  }
+
+  function findWorkspace(id: string): WorkspaceRecord | null {
+    return listWorkspaces().workspaces.find((workspace) => workspace.id === id) ?? null
+  }
+
+  return {
+    listWorkspaces,
+    findWorkspace,
+    /** The built-in entry when no folder is active. */
+    activeWorkspace(): WorkspaceRecord {
+      const { activeId, workspaces } = listWorkspaces()
+      return workspaces.find((workspace) => workspace.id === activeId)!
+    },
+    connectedWorkspaces: (): ConnectedWorkspace[] => read().workspaces,
+    userWorkspaceRoots: (): ApprovedRoot[] =>
+      read().workspaces.map(({ id, name, path }) => ({
+        key: `workspace:${id}`,
+        label: name,
+        path,
+        enabled: true,
+        kind: 'user',
+      })),
+
+    /** A folder that is connected already is made active and keeps its name. */
+    addWorkspace({ root, name }: { root: string; name?: string }): ConnectedWorkspace {
+      const path = realFolder(root)
+      assertSafeWorkspaceRoot(path, homeFolder)
+      const registry = read()
+      const now = new Date().toISOString()
+      let workspace = registry.workspaces.find((known) => known.path === path)
+      if (workspace) {
+        workspace.lastOpenedAt = now
+      } else {
+        workspace = {
+          id: randomBytes(8).toString('hex'),
+          name: name?.trim() || basename(path) || 'Workspace',
+          path,
+          color: colorForName(basename(path)),
+          builtin: false,
+          createdAt: now,
+          lastOpenedAt: now,
+        }
+        registry.workspaces.push(workspace)
+      }
+      registry.activeId = workspace.id
+      write(registry)
+      return workspace
+    },
+
+    removeWorkspace(id: string): boolean {
+      if (id === BUILTIN_ID) throw new Error('Built-in workspace cannot be removed')
+      const registry = read()
+      const remaining = registry.workspaces.filter((workspace) => workspace.id !== id)
+      if (remaining.length === registry.workspaces.length) return false
+      registry.workspaces = remaining
+      if (registry.activeId === id) registry.activeId = remaining[0]?.id ?? BUILTIN_ID
+      write(registry)
+      return true
+    },
+
+    renameWorkspace(id: string, name: string): WorkspaceRecord | null {
+      if (id === BUILTIN_ID) throw new Error('Built-in workspace cannot be renamed')
+      const registry = read()
+      const workspace = registry.workspaces.find((known) => known.id === id)
+      if (!workspace) return null
+      workspace.name = name.trim() || workspace.name
+      write(registry)
+      return workspace
+    },
+
+    setActiveWorkspace(id: string): WorkspaceRecord {
+      const listed = findWorkspace(id)
+      if (!listed) throw new Error('Workspace not found')
+      const registry = read()
+      registry.activeId = id
+      const stored = registry.workspaces.find((workspace) => workspace.id === id)
+      if (stored) stored.lastOpenedAt = new Date().toISOString()
+      write(registry)
+      return listed
+    },
+  }
+}
+
+function builtinWorkspace(): WorkspaceRecord {
+  return {
+    id: BUILTIN_ID,
+    name: 'Core (built-in)',
+    path: null,
+    color: '#34a98a',
+    builtin: true,
+    createdAt: '1970-01-01T00:00:00.000Z',
+    lastOpenedAt: new Date().toISOString(),
+  }
+}
+
+function realFolder(root: string): string {
+  const path = resolve(root)
+  if (!existsSync(path)) throw new Error('Folder does not exist')
+  const real = realPathOrSame(path)
+  if (!statSync(real).isDirectory()) throw new Error('Path is not a directory')
+  return real
+}
+
+function parseRecord(file: string): Record<string, unknown> | null {
+  try {
+    const parsed: unknown = JSON.parse(readFileSync(file, 'utf8'))
+    return isRecord(parsed) ? parsed : null
+  } catch {
+    return null
+  }
+}
+
+function isUsable(value: unknown): value is ConnectedWorkspace {
+  return (
+    isRecord(value) &&
+    typeof value.id === 'string' &&
+    value.id !== BUILTIN_ID &&
+    typeof value.path === 'string' &&
+    value.path !== ''
+  )
+}
+
+function completed(stored: ConnectedWorkspace): ConnectedWorkspace {
+  const folder = basename(stored.path)
+  return {
+    ...stored,
+    name: text(stored.name) || folder,
+    color: text(stored.color) || colorForName(folder),
+    builtin: false,
+  }
+}

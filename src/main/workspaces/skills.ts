@@ -1,0 +1,120 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { SkillInstallation, WorkspaceSkillManifest } from '../../shared/workspaces/types.ts'
+import { record, textList } from '../application/arguments.ts'
+import { ensureDir, writeFileAtomically } from '../application/files.ts'
+import { syncRuntimeAdapters } from './adapters.ts'
+import { appendNotification } from './feed.ts'
+import {
+  type LayerFolder,
+  locateLayer,
+  readManifest,
+  relPath,
+  safeSlug,
+  writeIfMissing,
+  writeJsonInside,
+} from './layer-folder.ts'
+import { isInsideReal } from './path-boundary.ts'
+
+export interface SkillFile {
+  /** Relative to the skill's folder. */
+  rel: string
+  buf: Uint8Array
+}
+
+export interface SkillMetadata {
+  label?: string
+  sourceRel?: string
+  sourceDigest?: string
+  /** Ids of the members; only a pack has them. */
+  includes?: string[]
+}
+
+/** Puts a skill into the workspace's layer and shows it to the coding agents there. */
+export function installSkillFiles(
+  rootPath: string,
+  agentId: string,
+  skillId: string,
+  files: readonly SkillFile[],
+  metadata: SkillMetadata = {},
+): SkillInstallation {
+  const layer = locateLayer(rootPath)
+  const agent = slugOf(agentId)
+  const skill = slugOf(skillId)
+  const skillsRoot = `.orrelin/agents/${agent}/skills`
+  const installDir = join(layer.path, 'agents', agent, 'skills', skill)
+  if (!isInsideReal(installDir, layer.path)) throw new Error('Invalid workspace skill path')
+  mkdirSync(installDir, { recursive: true })
+
+  const copiedFiles = files.map((file) => writeSkillFile(installDir, file))
+  const label = metadata.label || skill
+  writeIfMissing(
+    layer.root,
+    join(installDir, 'personalization.md'),
+    `# ${label} workspace personalization\n\nWorkspace-local overlay. Keep project-specific preferences, sources, and constraints here.\n`,
+  )
+  writeIfMissing(layer.root, join(installDir, 'lessons.jsonl'), '')
+  const manifest: WorkspaceSkillManifest = {
+    schemaVersion: 1,
+    agent,
+    id: skill,
+    label,
+    sourceRel: metadata.sourceRel || null,
+    sourceDigest: metadata.sourceDigest || null,
+    installedAt: new Date().toISOString(),
+    installedPath: installDir,
+    copiedFiles,
+  }
+  writeJsonInside(layer.root, join(installDir, 'manifest.json'), manifest)
+  appendNotification(layer.root, {
+    title: `Skill installed: ${label}`,
+    body: `${agent} can now use ${label} in this workspace.`,
+    source: `agent:${agent}`,
+  })
+  if (metadata.includes) recordPack(layer, agent, skill, skillsRoot)
+  return {
+    ok: true,
+    root: layer.root,
+    installDir,
+    rel: relPath(layer.root, installDir),
+    manifest,
+    adapters: syncAdaptersOrNull(layer.root),
+  }
+}
+
+function slugOf(id: string): string {
+  const slug = safeSlug(id)
+  if (!slug || slug !== id.toLowerCase()) throw new Error('Invalid skill target')
+  return slug
+}
+
+function writeSkillFile(installDir: string, { rel, buf }: SkillFile): string {
+  const path = rel.replaceAll('\\', '/').replace(/^\/+/, '')
+  const target = join(installDir, path)
+  const isPlain = path.split('/').every((segment) => !['', '.', '..'].includes(segment))
+  if (!isPlain || !isInsideReal(target, installDir)) throw new Error('Invalid skill file path')
+  ensureDir(target)
+  writeFileAtomically(target, buf)
+  return path
+}
+
+function recordPack(layer: LayerFolder, agent: string, pack: string, skillsRoot: string): void {
+  const manifest = readManifest(layer)
+  if (!manifest) return
+  const agents = record(manifest.agents)
+  const entry = record(agents[agent])
+  const installedPacks = [...new Set([...textList(entry.installedPacks), pack])].sort()
+  writeJsonInside(layer.root, layer.manifestPath, {
+    ...manifest,
+    agents: { ...agents, [agent]: { ...entry, installedPacks, skillsRoot } },
+    updatedAt: new Date().toISOString(),
+  })
+}
+
+function syncAdaptersOrNull(root: string): SkillInstallation['adapters'] {
+  try {
+    return syncRuntimeAdapters(root)
+  } catch {
+    return null
+  }
+}

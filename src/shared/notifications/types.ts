@@ -1,0 +1,74 @@
+import type { Envelope } from '../channels/define.ts'
+
+/** The workspace id of rows from the Core's own inbox. */
+export const CORE_INBOX_ID = 'core'
+
+export const notificationActions = ['approve', 'reject', 'revise', 'snooze'] as const
+export type NotificationAction = (typeof notificationActions)[number]
+
+/** The operator's decision on a notification. */
+export interface NotificationResolution {
+  ts: string
+  notificationId: string
+  action: NotificationAction
+  gate?: string
+  decidedBy: 'human'
+  note?: string
+  snoozeUntil: string | null
+}
+
+export interface ApprovalState {
+  /** "pending", "approved", "rejected" or another word of the approval's writer. */
+  status: string
+  decidedBy?: string
+  decidedAt?: string
+}
+
+/** One line of a notification feed. Many programs write them, so every field may be missing. */
+export interface NotificationRow {
+  ts?: string
+  time?: string
+  /** "info", "warn" or "action". */
+  level?: string
+  title?: string
+  body?: string
+  source?: string
+  agent?: string
+  /** Such as "work.completed". */
+  type?: string
+  runId?: string
+  sessionId?: string
+  approvalId?: string
+  gate?: string
+  requiresApproval?: boolean
+  suggestConsult?: boolean
+  files?: string[]
+  /** A line that holds no row; `line` is its beginning. */
+  invalid?: boolean
+  line?: string
+}
+
+export interface NotificationItem extends NotificationRow {
+  id: string
+  workspaceId: string
+  workspaceName: string
+  resolution: NotificationResolution | null
+  /** Only beside an `approvalId`; null when its record can't be read. */
+  approval?: ApprovalState | null
+}
+
+export interface NotificationDecision {
+  workspaceId: string
+  notificationId: string
+  action: NotificationAction
+  gate?: string
+  note?: string
+  snoozeUntil?: string
+}
+
+export type NotificationList = Envelope<
+  { items: NotificationItem[]; workspaces: number },
+  { items: NotificationItem[]; workspaces: number }
+>
+
+export type NotificationResolved = Envelope<{ resolution: NotificationResolution }>

@@ -1,0 +1,132 @@
+/** The id of the entry that stands for the connected Core. It is listed, never stored. */
+export const BUILTIN_ID = '__brackwell__'
+
+/** One connected folder. */
+export interface WorkspaceRecord {
+  id: string
+  name: string
+  /** The folder's real path; null for the built-in entry. */
+  path: string | null
+  color: string
+  builtin: boolean
+  createdAt: string
+  lastOpenedAt: string
+}
+
+export interface WorkspaceRegistry {
+  version: number
+  activeId: string
+  /** The built-in entry first, then the folders in the order they were connected. */
+  workspaces: WorkspaceRecord[]
+}
+
+/** A path that the operating system asked the app to open. */
+export interface ExternalOpenItem {
+  path: string
+  name: string
+  type: 'file' | 'directory'
+  allowed: boolean
+  exists: boolean
+}
+
+export interface LayerFolderStatus {
+  key: string
+  label: string
+  path: string
+  rel: string
+  exists: boolean
+}
+
+export interface LayerFileStatus {
+  key: string
+  path: string
+  rel: string
+  exists: boolean
+}
+
+export interface OnboardingAnswers {
+  focus: string | null
+  firstTask: string | null
+  name: string | null
+  completedAt: string | null
+}
+
+export interface LayerAgent {
+  enabled?: boolean
+  installedPacks?: string[]
+  skillsRoot?: string
+}
+
+/** `.orrelin/workspace.json`. */
+export interface WorkspaceManifest {
+  schemaVersion: number
+  workspaceId: string
+  name: string
+  root: string
+  createdAt: string
+  updatedAt: string
+  orrelin: Record<string, string>
+  agents: Record<string, LayerAgent>
+  integrations: Record<string, unknown>
+  onboarding?: OnboardingAnswers
+  privacy: { secretsStorage: string; egressLog: string; indexPHI: boolean }
+}
+
+export interface WorkspaceLayerStatus {
+  ok: true
+  initialized: boolean
+  schemaVersion: number | null
+  root: string
+  layerPath: string
+  rel: string
+  manifestPath: string
+  /** As found on disk: anyone may have written it. */
+  manifest: Partial<WorkspaceManifest> | null
+  directories: LayerFolderStatus[]
+  files: LayerFileStatus[]
+  counts: Record<'tasks' | 'events' | 'boardroom' | 'decisions' | 'notifications', number>
+  missing: string[]
+}
+
+export type LayerInstallResult =
+  | { ok: true; created: boolean; root: string }
+  | { ok: false; created: false; root?: string; error: string }
+
+/** `manifest.json` of a skill installed into a workspace. */
+export interface WorkspaceSkillManifest {
+  schemaVersion: number
+  agent: string
+  id: string
+  label: string
+  sourceRel: string | null
+  sourceDigest: string | null
+  installedAt: string
+  installedPath: string
+  copiedFiles: string[]
+}
+
+export interface AdapterSync {
+  ok: true
+  /** How many skills are installed. */
+  skills: number
+  /** "linked research", "unlinked research" and the like. */
+  linkChanges: string[]
+  /** Names of the documents written. */
+  docChanges: string[]
+}
+
+export interface SkillInstallation {
+  ok: true
+  root: string
+  installDir: string
+  rel: string
+  manifest: WorkspaceSkillManifest
+  adapters: AdapterSync | NotInitialized | null
+}
+
+export interface NotInitialized {
+  ok: false
+  reason: 'not-initialized'
+}
+
+export type WorkspaceLayerAnswer = WorkspaceLayerStatus | { ok: false; error: string }
