@@ -2,10 +2,13 @@ import { randomBytes } from 'node:crypto'
 import {
   closeSync,
   existsSync,
+  fchmodSync,
   fsyncSync,
+  linkSync,
   mkdirSync,
   openSync,
   readFileSync,
+  realpathSync,
   renameSync,
   rmSync,
   type Stats,
@@ -43,7 +46,7 @@ export function readJson(file: string): unknown {
 
 /**
  * The file is wholly old or wholly new, whatever happens in between. An existing file keeps its
- * mode; `mode` is that of a new one.
+ * mode and a link stays a link; `mode` is that of a new file.
  */
 export function writeFileAtomically(
   file: string,
@@ -51,23 +54,55 @@ export function writeFileAtomically(
   mode = 0o644,
 ): void {
   ensureDir(file)
-  const stage = `${file}.${randomBytes(6).toString('hex')}.tmp`
   const existing = safeStat(file)
+  const target = existing ? realpathSync(file) : file
+  const stage = stageBeside(target, content, mode, existing?.mode)
   try {
-    const descriptor = openSync(stage, 'wx', existing ? existing.mode & 0o777 : mode)
-    try {
-      const bytes = typeof content === 'string' ? Buffer.from(content) : content
-      for (let written = 0; written < bytes.length; ) {
-        written += writeSync(descriptor, bytes, written)
-      }
-      fsyncSync(descriptor)
-    } finally {
-      closeSync(descriptor)
-    }
-    renameSync(stage, file)
+    renameSync(stage, target)
   } catch (error) {
     rmSync(stage, { force: true })
     throw error
+  }
+}
+
+/** Never touches an existing file, and never leaves a half-written one that would pass for it. */
+export function writeFileIfMissing(file: string, content: string | Uint8Array): void {
+  if (existsSync(file)) return
+  ensureDir(file)
+  const stage = stageBeside(file, content, 0o644)
+  try {
+    linkSync(stage, file)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return
+    // Some file systems know no hard links.
+    renameSync(stage, file)
+  } finally {
+    rmSync(stage, { force: true })
+  }
+}
+
+function stageBeside(
+  file: string,
+  content: string | Uint8Array,
+  newMode: number,
+  keptMode?: number,
+): string {
+  const stage = `${file}.${randomBytes(6).toString('hex')}.tmp`
+  const descriptor = openSync(stage, 'wx', newMode)
+  try {
+    // The mode given on opening is cut by the process's mask.
+    if (keptMode !== undefined) fchmodSync(descriptor, keptMode & 0o777)
+    const bytes = typeof content === 'string' ? Buffer.from(content) : content
+    for (let written = 0; written < bytes.length; ) {
+      written += writeSync(descriptor, bytes, written)
+    }
+    fsyncSync(descriptor)
+    return stage
+  } catch (error) {
+    rmSync(stage, { force: true })
+    throw error
+  } finally {
+    closeSync(descriptor)
   }
 }
 

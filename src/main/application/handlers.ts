@@ -50,10 +50,13 @@ export function createDispatcher(handlers: HandlerTable) {
     },
     /** Nobody waits for an answer, so a failure must end here. */
     message(page: Page, channel: string, args: unknown[]): void {
-      try {
-        table.get(channel)?.(page, ...args)
-      } catch (error) {
+      const report = (error: unknown) =>
         console.error(`[orrelin-os] ${channel} failed: ${errorMessage(error)}`)
+      try {
+        const outcome = table.get(channel)?.(page, ...args)
+        if (outcome instanceof Promise) outcome.catch(report)
+      } catch (error) {
+        report(error)
       }
     },
   }

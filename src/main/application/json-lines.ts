@@ -1,4 +1,4 @@
-import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
+import { closeSync, fstatSync, openSync, readSync, writeSync } from 'node:fs'
 import type { InvalidRow } from '../../shared/application/command-log.ts'
 import { redact } from './redact.ts'
 
@@ -49,6 +49,20 @@ function readLastLines(file: string, limit: number): string[] {
     return lines.slice(-limit)
   } catch {
     return []
+  } finally {
+    closeSync(descriptor)
+  }
+}
+
+/** Other programs append too, and some leave out the last line feed: no row is glued to theirs. */
+export function appendJsonLine(file: string, row: unknown): void {
+  const descriptor = openSync(file, 'a+')
+  try {
+    const { size } = fstatSync(descriptor)
+    const last = Buffer.alloc(1, LINE_FEED)
+    if (size > 0) readSync(descriptor, last, 0, 1, size - 1)
+    const line = `${last[0] === LINE_FEED ? '' : '\n'}${JSON.stringify(row)}\n`
+    writeSync(descriptor, line)
   } finally {
     closeSync(descriptor)
   }

@@ -6,6 +6,8 @@ export interface ProgramResult {
   exitCode: number
   stdout: string
   stderr: string
+  /** Set when there was no such program to start. */
+  notFound?: true
 }
 
 /** Large repositories print far more than the platform's default cap of 1 MiB. */
@@ -18,11 +20,17 @@ export function execFile(
   options: ExecFileOptions = {},
 ): Promise<ProgramResult> {
   return new Promise((resolve) => {
-    const settled = { maxBuffer: DEFAULT_OUTPUT_CAP, ...options, encoding: 'utf8' as const }
+    const settled = {
+      maxBuffer: DEFAULT_OUTPUT_CAP,
+      windowsHide: true,
+      ...options,
+      encoding: 'utf8' as const,
+    }
     try {
       runFile(command, args, settled, (error, stdout, stderr) => {
         const exitCode = typeof error?.code === 'number' ? error.code : 0
-        resolve({ ok: !error, exitCode, stdout: String(stdout), stderr: String(stderr) })
+        const result = { ok: !error, exitCode, stdout: String(stdout), stderr: String(stderr) }
+        resolve(error?.code === 'ENOENT' ? { ...result, notFound: true } : result)
       })
     } catch {
       // An argument holding a NUL byte throws before anything runs.

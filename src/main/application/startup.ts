@@ -6,14 +6,15 @@ import { firstExisting } from './files.ts'
 import { loadDotEnv } from './load-env.ts'
 import { ensureLocalCore } from './local-core.ts'
 import { resolveCore } from './resolve-core.ts'
-import { logFolder, settleUserDataFolder } from './user-folders.ts'
+import { needsFolder } from './start-failure.ts'
+import { logFolder, requireWritableFolder, settleUserDataFolder } from './user-folders.ts'
 
 export interface ApprovedRoot {
   key: string
   label: string
   path: string
   enabled: boolean
-  kind: 'builtin' | 'local' | 'workspace'
+  kind: 'builtin' | 'local' | 'user' | 'app'
 }
 
 /** Everything that is settled before the first window and holds for the life of the process. */
@@ -51,7 +52,8 @@ const APP_ID = 'app.orrelin.workbench'
 /**
  * Settles the start-up values and changes the process's environment to match: variables of the
  * `.env` files are filled in and `ORRELIN_CORE` is pinned, so that engine modules and child
- * processes see the same Core as this process.
+ * processes see the same Core as this process. Throws a `StartFailure` when a folder that the app
+ * can't do without can't be written.
  */
 export function startUp(mainModuleFolder: string): StartUp {
   const environment = process.env
@@ -64,10 +66,11 @@ export function startUp(mainModuleFolder: string): StartUp {
   const APP_DISPLAY_NAME = IS_STAGING ? 'Orrelin OS (Staging)' : 'Orrelin OS'
   const QA_SILENT = environment.ORRELIN_OS_QA_SILENT === '1'
   const USER_DATA = settleUserDataFolder(APP_DISPLAY_NAME, environment.ORRELIN_OS_USER_DATA)
+  needsFolder(USER_DATA, 'its data folder', () => requireWritableFolder(USER_DATA))
 
   loadDotEnv(APP_ROOT)
   loadDotEnv(USER_DATA)
-  const core = settleCore(APP_ROOT, USER_DATA)
+  const core = settleCore(APP_ROOT, USER_DATA, join(mainModuleFolder, 'starter-core'))
   environment.ORRELIN_CORE = core.CORE_ROOT
 
   const WORKSPACE_ROOT = dirname(core.CORE_ROOT)
@@ -129,7 +132,7 @@ function readManifest(appRoot: string): Record<string, unknown> {
 }
 
 /** Without a Core of their own the operator works in a starter Core below the user-data folder. */
-function settleCore(appRoot: string, userData: string) {
+function settleCore(appRoot: string, userData: string, starterTree: string) {
   const resolution = resolveCore(appRoot)
   if (resolution.found) {
     return {
@@ -138,7 +141,10 @@ function settleCore(appRoot: string, userData: string) {
       CORE_RESOLUTION_WARNING: '',
     }
   }
-  const CORE_ROOT = ensureLocalCore(join(userData, 'orrelin-core'))
+  const starter = join(userData, 'orrelin-core')
+  const CORE_ROOT = needsFolder(starter, 'the starter Core', () =>
+    ensureLocalCore(starter, starterTree),
+  )
   const warning = `No connected Core found at ${resolution.coreRoot}; using writable local starter Core at ${CORE_ROOT}.`
   console.error(`[orrelin-os] ${warning}`)
   return {

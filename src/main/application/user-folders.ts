@@ -1,6 +1,18 @@
-import { cpSync, existsSync, lstatSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import {
+  accessSync,
+  constants,
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+} from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
+import { safeStat } from './files.ts'
 
 const FORMER_FOLDER_NAME = 'kelvo-os-workbench'
 
@@ -35,21 +47,49 @@ export function settleUserDataFolder(
   return folder
 }
 
+/** Throws when the app could not keep anything there. */
+export function requireWritableFolder(folder: string): void {
+  makeFolder(folder)
+  accessSync(folder, constants.R_OK | constants.W_OK | constants.X_OK)
+}
+
+/** Node's own recursive way never returns where the system denies a folder as "not found". */
+function makeFolder(folder: string): void {
+  if (safeStat(folder)?.isDirectory()) return
+  const parent = dirname(folder)
+  if (parent !== folder) makeFolder(parent)
+  mkdirSync(folder)
+}
+
 /** Copied beside its place and renamed: a start killed half-way must not pass for a finished copy. */
 function copyFormerFolder(former: string, folder: string): void {
   const stage = `${folder}.copying`
-  try {
+  attempt(former, () => {
     rmSync(stage, { recursive: true, force: true })
     mkdirSync(dirname(folder), { recursive: true })
-    cpSync(former, stage, {
-      recursive: true,
-      filter: (source) => {
-        const kind = lstatSync(source)
-        return kind.isFile() || kind.isDirectory() || kind.isSymbolicLink()
-      },
-    })
+    copyFolder(former, stage)
     renameSync(stage, folder)
+  })
+}
+
+/** What can't be read costs itself, not the rest. Sockets and pipes are left behind. */
+function copyFolder(source: string, destination: string): void {
+  mkdirSync(destination)
+  for (const entry of readdirSync(source, { withFileTypes: true })) {
+    const from = join(source, entry.name)
+    const to = join(destination, entry.name)
+    attempt(from, () => {
+      if (entry.isDirectory()) copyFolder(from, to)
+      else if (entry.isSymbolicLink()) symlinkSync(readlinkSync(from), to)
+      else if (entry.isFile()) copyFileSync(from, to)
+    })
+  }
+}
+
+function attempt(path: string, copy: () => void): void {
+  try {
+    copy()
   } catch (error) {
-    console.error(`[orrelin-os] The former data folder was not copied: ${String(error)}`)
+    console.error(`[orrelin-os] Not copied from the former data folder: ${path} (${String(error)})`)
   }
 }

@@ -1,6 +1,9 @@
 export type HotkeyAction =
   | 'terminal-line-kill'
   | 'terminal'
+  /** Apart from `terminal`, which they mean everywhere but in the agent grid. */
+  | 'pick-task'
+  | 'brief-worker'
   | 'terminal-bottom'
   | 'close-tab'
   | 'toggle-workbench'
@@ -40,7 +43,8 @@ const RULES: readonly Rule[] = [
     when: (press) => press.metaKey && !press.ctrlKey && !press.altKey,
     action: 'terminal-line-kill',
   },
-  { keys: ['`', 't'], codes: ['backquote', 'keyt'], action: 'terminal' },
+  { keys: ['`'], codes: ['backquote'], action: 'terminal' },
+  { keys: ['t'], codes: ['keyt'], action: 'pick-task', shiftAction: 'brief-worker' },
   { keys: ['d'], codes: ['keyd'], action: 'terminal', shiftAction: 'terminal-bottom' },
   { keys: ['w'], codes: ['keyw'], action: 'close-tab' },
   { keys: ['b'], codes: ['keyb'], when: (press) => !press.altKey, action: 'toggle-workbench' },

@@ -1,0 +1,66 @@
+import { chmodSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { temporaryFolder } from '../application/temporary-folder.ts'
+import { createAgentProgramFinder } from './agent-programs.ts'
+import { checkReadiness, claudeAuthStatus } from './claude-status.ts'
+
+/** A stand-in program whose sign-in status is the given script. */
+function program(status: string): () => Promise<string> {
+  const script = `#!/bin/sh\nif [ "$1" = --version ]; then echo "2.1.0 (\${A_SECRET:-clean})"; exit; fi\n${status}\n`
+  const path = join(temporaryFolder({ claude: script }), 'claude')
+  chmodSync(path, 0o755)
+  return async () => path
+}
+
+test.each([
+  [
+    `echo '{"loggedIn":true,"email":"a@b.c","apiProvider":""}'`,
+    { authenticated: true, email: 'a@b.c' },
+  ],
+  [`echo '{"loggedIn":false}'; exit 1`, { authenticated: false }],
+  ['echo Usage: claude', { authenticated: false, statusUnavailable: true }],
+])('%s', async (script, answer) => {
+  vi.stubEnv('A_SECRET', 'leaked')
+  const find = program(script)
+  expect(await claudeAuthStatus(find)).toEqual({
+    ok: true,
+    installed: true,
+    version: '2.1.0 (clean)',
+    path: await find(),
+    ...answer,
+  })
+  vi.unstubAllEnvs()
+})
+
+test('a program that is missing, or vanished since it was found, is not installed', async () => {
+  const absent = { ok: true, installed: false, authenticated: false }
+  const vanished = async () => '/no/such/claude'
+  expect(await claudeAuthStatus(async () => null)).toEqual(absent)
+  expect(await claudeAuthStatus(vanished)).toEqual({ ...absent, path: '/no/such/claude' })
+  expect(await checkReadiness(vanished)).toEqual({ ok: true, claudeOnPath: false })
+})
+
+test('a pin decides alone, then usual places, then the login shell', async () => {
+  const present = new Set(['/home/me/.local/bin/claude', '/opt/odd/claude'])
+  const environment: NodeJS.ProcessEnv = { ORRELIN_CLAUDE_BIN: '/pinned' }
+  const run = vi.fn(async () => ({
+    ok: true,
+    exitCode: 0,
+    stdout: 'Welcome back\n/opt/odd/claude\n',
+    stderr: '',
+  }))
+  const find = createAgentProgramFinder({
+    platform: 'linux',
+    home: '/home/me',
+    environment,
+    exists: (path) => present.has(path),
+    run,
+  })
+  expect(await find('claude')).toBeNull()
+  environment.ORRELIN_CLAUDE_BIN = ''
+  expect(await find('claude')).toBe('/home/me/.local/bin/claude')
+  expect(run).not.toHaveBeenCalled()
+  present.delete('/home/me/.local/bin/claude')
+  expect(await find('claude')).toBe('/opt/odd/claude')
+})

@@ -1,0 +1,64 @@
+import type { ClaudeAuthStatus, ReadinessResult } from '../../shared/agents/claude-auth.ts'
+import { errorMessage, isRecord, text } from '../application/arguments.ts'
+import { execFile } from '../application/processes.ts'
+import { scrubEnvSecrets } from '../terminals/scrub-env.ts'
+
+/**
+ * The operator's own sign-in counts, never a key that happens to be in the app's environment. The
+ * program traps the terminate signal, so a probe that takes too long is killed.
+ */
+function ask(program: string, args: string[], timeout: number) {
+  return execFile(program, args, {
+    timeout,
+    killSignal: 'SIGKILL',
+    env: scrubEnvSecrets(process.env),
+  })
+}
+
+type FindProgram = () => Promise<string | null>
+
+export async function checkReadiness(findClaude: FindProgram): Promise<ReadinessResult> {
+  try {
+    const path = await findClaude()
+    if (!path) return { ok: true, claudeOnPath: false }
+    const version = await ask(path, ['--version'], 5000)
+    if (version.notFound) return { ok: true, claudeOnPath: false }
+    if (!version.ok) return { ok: true, claudeOnPath: true }
+    return { ok: true, claudeOnPath: true, claudeVersion: version.stdout.trim().slice(0, 120) }
+  } catch {
+    return { ok: false, claudeOnPath: false }
+  }
+}
+
+export async function claudeAuthStatus(findClaude: FindProgram): Promise<ClaudeAuthStatus> {
+  try {
+    const path = await findClaude()
+    if (!path) return { ok: true, installed: false, authenticated: false }
+    const probe = await ask(path, ['--version'], 8000)
+    const version = probe.ok ? probe.stdout.trim() : ''
+    const program = { ...(version && { version }), path }
+    const answer = await ask(path, ['auth', 'status', '--json'], 12_000)
+    if (answer.notFound) return { ok: true, installed: false, authenticated: false, ...program }
+    return { ok: true, installed: true, ...program, ...signIn(answer.stdout) }
+  } catch (error) {
+    return { ok: false, installed: false, authenticated: false, error: errorMessage(error) }
+  }
+}
+
+/** A signed-out program exits with an error and answers all the same: only its output counts. */
+function signIn(output: string): Omit<ClaudeAuthStatus, 'ok' | 'installed'> {
+  let status: unknown
+  try {
+    status = JSON.parse(output)
+  } catch {
+    // An older program prints its help text.
+  }
+  if (!isRecord(status) || typeof status.loggedIn !== 'boolean') {
+    return { authenticated: false, statusUnavailable: true }
+  }
+  const { loggedIn, ...account } = status
+  const told = ['email', 'subscriptionType', 'apiProvider']
+    .map((key) => [key, text(account[key])])
+    .filter(([, value]) => value)
+  return { authenticated: loggedIn, ...Object.fromEntries(told) }
+}

@@ -1,0 +1,24 @@
+import type { App } from './app.ts'
+import { commandLogHandlers } from './command-log-handlers.ts'
+import { coreConnectionHandlers } from './core-connection.ts'
+import type { Quit } from './quit.ts'
+import type { StateFiles } from './state-files.ts'
+import { stateHandlers } from './state-handlers.ts'
+import { updateHandlers } from './updates/update-handlers.ts'
+import type { Updater } from './updates/updater.ts'
+
+export interface ApplicationServices {
+  state: StateFiles
+  updater: Updater
+  quit: Quit
+}
+
+/** What the application itself answers for, whatever domains stand on it. */
+export function applicationHandlers(app: App, { state, updater, quit }: ApplicationServices) {
+  return {
+    ...stateHandlers(state),
+    ...updateHandlers(updater),
+    ...coreConnectionHandlers(app, quit.requestRelaunch),
+    ...commandLogHandlers(app.startup.COMMAND_LOG),
+  }
+}

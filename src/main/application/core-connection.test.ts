@@ -1,0 +1,71 @@
+import { chmodSync, mkdirSync, readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import type { Page } from '../../host/api.ts'
+import type { App } from './app.ts'
+import { coreConnectionHandlers, writeUserDataEnvVar } from './core-connection.ts'
+import { temporaryFolder } from './temporary-folder.ts'
+
+const page = {} as Page
+
+function connection(picked: string[], startup: object) {
+  const relaunch = vi.fn()
+  const app = {
+    startup,
+    host: { pickFolder: async () => picked },
+    windowFromEvent: () => null,
+  } as unknown as App
+  return { relaunch, handlers: coreConnectionHandlers(app, relaunch) }
+}
+
+test('a chosen Core is recorded for the next start, which must not inherit the present one', async () => {
+  const folder = temporaryFolder({
+    'core/agents/registry.json': '{}',
+    'data/.env': '# notes\n\nORRELIN_CORE=/old\nDB=postgres://x',
+  })
+  const core = join(folder, 'core')
+  const env = join(folder, 'data', '.env')
+  chmodSync(env, 0o640)
+  const startup = {
+    USER_DATA: join(folder, 'data'),
+    CORE_ROOT: '/old',
+    ORIGINAL_ENVIRONMENT: { PATH: '/bin' },
+  }
+  const { handlers, relaunch } = connection([core], startup)
+  expect(await handlers['kelvo:chooseCoreRoot'](page)).toEqual({
+    ok: true,
+    coreRoot: core,
+    needsRestart: true,
+  })
+  expect(readFileSync(env, 'utf8')).toBe(`# notes\nDB=postgres://x\nORRELIN_CORE=${core}\n`)
+  expect(statSync(env).mode & 0o777).toBe(0o640)
+  handlers['kelvo:relaunchApp'](page)
+  expect(relaunch).toHaveBeenCalledWith({ PATH: '/bin' })
+})
+
+test('a cancelled picker and a folder that is no Core change nothing', async () => {
+  const folder = temporaryFolder({ '.env': 'A=1' })
+  const choose = (picked: string[]) =>
+    connection(picked, { USER_DATA: folder }).handlers['kelvo:chooseCoreRoot'](page)
+  expect(await choose([])).toEqual({ ok: false, canceled: true })
+  expect(await choose([folder])).toMatchObject({ ok: false, error: /no agents\/registry\.json/ })
+  expect(readFileSync(join(folder, '.env'), 'utf8')).toBe('A=1')
+})
+
+test.each(['/a\nB=2', '/a ', '"/a"', '/a\r'])(
+  'the path %j would not read back, so it is refused',
+  (path) => {
+    const folder = temporaryFolder({ '.env': 'KEEP=1' })
+    expect(() => writeUserDataEnvVar(folder, 'ORRELIN_CORE', path)).toThrow(/can't be kept/)
+    expect(readFileSync(join(folder, '.env'), 'utf8')).toBe('KEEP=1')
+  },
+)
+
+test('an unreadable .env is an error, and a new one is private', () => {
+  const folder = temporaryFolder()
+  mkdirSync(join(folder, 'odd', '.env'), { recursive: true })
+  expect(() => writeUserDataEnvVar(join(folder, 'odd'), 'A', '1')).toThrow(/EISDIR/)
+  writeUserDataEnvVar(folder, 'A', '1 2')
+  expect(readFileSync(join(folder, '.env'), 'utf8')).toBe('A=1 2\n')
+  expect(statSync(join(folder, '.env')).mode & 0o777).toBe(0o600)
+})

@@ -1,0 +1,87 @@
+import { readFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import type { CoreChoice, CoreConnectionStatus } from '../../shared/application/core-connection.ts'
+import type { App } from './app.ts'
+import { errorMessage } from './arguments.ts'
+import { writeFileAtomically } from './files.ts'
+import type { Handlers } from './handlers.ts'
+import { parseEnv } from './load-env.ts'
+import { looksLikeCore } from './resolve-core.ts'
+import type { StartUp } from './startup.ts'
+
+type CoreChannel = 'kelvo:getCoreConnection' | 'kelvo:chooseCoreRoot' | 'kelvo:relaunchApp'
+
+/** A new Core holds from the next start on: nothing is rewired while the app runs. */
+export function coreConnectionHandlers(
+  { startup, host, windowFromEvent }: Pick<App, 'startup' | 'host' | 'windowFromEvent'>,
+  requestRelaunch: (environment: NodeJS.ProcessEnv) => void,
+): Handlers<CoreChannel> {
+  return {
+    'kelvo:getCoreConnection': () => coreConnectionStatus(startup),
+    'kelvo:chooseCoreRoot': async (page) => {
+      const [folder] = await host.pickFolder({
+        title: 'Connect a Orrelin Core',
+        confirmLabel: 'Connect Core',
+        parent: windowFromEvent(page),
+      })
+      return folder ? chooseCore(folder, startup) : { ok: false, canceled: true }
+    },
+    'kelvo:relaunchApp': () => {
+      // This process pinned the Core it runs on; inherited, that would outrank the new choice.
+      requestRelaunch({ ...startup.ORIGINAL_ENVIRONMENT })
+      return { ok: true }
+    },
+  }
+}
+
+function coreConnectionStatus(startup: StartUp): CoreConnectionStatus {
+  return {
+    ok: true,
+    coreRoot: startup.CORE_ROOT,
+    source: startup.CORE_SOURCE,
+    connected: startup.CORE_SOURCE !== 'local' && startup.CORE_SOURCE !== 'local-fallback',
+    warning: startup.CORE_RESOLUTION_WARNING,
+  }
+}
+
+function chooseCore(folder: string, startup: StartUp): CoreChoice {
+  if (!looksLikeCore(folder)) {
+    return {
+      ok: false,
+      error: 'That folder is not a Orrelin Core — it has no agents/registry.json.',
+    }
+  }
+  try {
+    writeUserDataEnvVar(startup.USER_DATA, 'ORRELIN_CORE', folder)
+  } catch (error) {
+    return { ok: false, error: errorMessage(error) }
+  }
+  return { ok: true, coreRoot: folder, needsRestart: resolve(folder) !== startup.CORE_ROOT }
+}
+
+/**
+ * Replaces one variable in the `.env` file of the user-data folder. The file may hold keys and
+ * addresses found nowhere else, so it is changed only when it could be read, and as a whole.
+ */
+export function writeUserDataEnvVar(userDataFolder: string, key: string, value: string): void {
+  const file = join(userDataFolder, '.env')
+  const kept = readIfPresent(file)
+    .split('\n')
+    .filter((line) => line.trim() !== '' && !line.trim().startsWith(`${key}=`))
+  const line = `${key}=${value}`
+  if (value.includes('\n') || parseEnv(line)[key] !== value) {
+    throw new Error(
+      `This folder's path can't be kept in ${file}: it begins or ends with a blank, is wholly in quotes or holds a line break. Rename the folder and try again.`,
+    )
+  }
+  writeFileAtomically(file, `${[...kept, line].join('\n')}\n`, 0o600)
+}
+
+function readIfPresent(file: string): string {
+  try {
+    return readFileSync(file, 'utf8')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return ''
+    throw error
+  }
+}

@@ -1,0 +1,43 @@
+import { appendFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { createCommandLog } from './command-log.ts'
+import { safeReadJsonlTail } from './json-lines.ts'
+import { temporaryFolder } from './temporary-folder.ts'
+
+test('the newest rows come first, and a bad line is masked and cut', () => {
+  const bad = `API_KEY=hidden ${'x'.repeat(300)}`
+  const folder = temporaryFolder({ log: `{"n":1}\r\n\n{"n":2}\n${bad}` })
+  const file = join(folder, 'log')
+  expect(safeReadJsonlTail(file, 2)).toEqual([
+    { invalid: true, line: `API_KEY=[redacted] ${'x'.repeat(181)}` },
+    { n: 2 },
+  ])
+  expect(safeReadJsonlTail(file)).toHaveLength(3)
+  expect(safeReadJsonlTail(join(folder, 'missing'))).toEqual([])
+})
+
+test.each([0, 1, 2, 3])('a long file is read back whole, shifted by %i bytes', (shift) => {
+  // Every chunk border then falls into another byte of a four-byte character in some run.
+  const rows = Array.from({ length: 60 }, (_, n) => ({ n, text: '🜁'.repeat(n === 30 ? 4e4 : 900) }))
+  const lines = rows.map((row) => `${JSON.stringify(row)}\n`).join('')
+  const folder = temporaryFolder({ log: `${' '.repeat(shift)}${lines}${' '.repeat(shift)}` })
+  expect(safeReadJsonlTail(join(folder, 'log'), 40)).toEqual(rows.slice(-40).reverse())
+  expect(safeReadJsonlTail(join(folder, 'log'), 100)).toEqual(rows.toReversed())
+})
+
+test('a command-log row leads with its time, masks its command and drops what it lacks', () => {
+  const file = join(temporaryFolder(), 'new', 'log.jsonl')
+  const append = createCommandLog(file)
+  append({ event: 'file.saved', command: 'save TOKEN=abc', label: 'Save' })
+  append({ event: 'file.saved', command: '' })
+  appendFileSync(file, 'not json\n')
+  const [, second, first] = safeReadJsonlTail(file) as Record<string, unknown>[]
+  expect(Object.entries(first!)).toEqual([
+    ['ts', expect.any(String)],
+    ['event', 'file.saved'],
+    ['command', 'save TOKEN=[redacted]'],
+    ['label', 'Save'],
+  ])
+  expect(Object.keys(second!)).toEqual(['ts', 'event'])
+})

@@ -1,0 +1,21 @@
+/** What the coding agent's own program says about its sign-in. */
+export interface ClaudeAuthStatus {
+  ok: boolean
+  installed: boolean
+  authenticated: boolean
+  version?: string
+  path?: string
+  email?: string
+  subscriptionType?: string
+  apiProvider?: string
+  /** The program is there but its answer could not be read. */
+  statusUnavailable?: boolean
+  error?: string
+}
+
+/** Whether the coding agent's program is there at all. */
+export interface ReadinessResult {
+  ok: boolean
+  claudeOnPath: boolean
+  claudeVersion?: string
+}
