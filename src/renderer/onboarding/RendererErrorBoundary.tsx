@@ -1,0 +1,42 @@
+import { Component, type ReactNode } from 'react'
+import { TERMINAL_DOCK_LAYOUT_KEY, TOP_DOCK_LAYOUT_KEY } from '../docks/layout-rules.ts'
+import { Button } from '../widgets/Button.tsx'
+import { removeStored } from '../widgets/page-storage.ts'
+import styles from './RendererErrorBoundary.module.css'
+
+function resetLayout(): void {
+  removeStored(TOP_DOCK_LAYOUT_KEY)
+  removeStored(TERMINAL_DOCK_LAYOUT_KEY)
+  location.reload()
+}
+
+/** Replaces a workbench that can't be drawn. A saved layout may be what breaks it, so it can go. */
+export class RendererErrorBoundary extends Component<{ children: ReactNode }> {
+  static getDerivedStateFromError(error: unknown) {
+    return { message: error instanceof Error ? error.message : String(error) }
+  }
+
+  override state: { message: string | null } = { message: null }
+
+  override componentDidCatch(error: unknown): void {
+    console.error('[orrelin-os] renderer crashed', error)
+  }
+
+  override render(): ReactNode {
+    const { message } = this.state
+    if (message === null) return this.props.children
+    return (
+      <main role="alert" className={styles.crash}>
+        <h1>Orrelin OS hit a display error.</h1>
+        <code>{message}</code>
+        <p>Your saved files are safe. If the error returns after a reload, reset the layout.</p>
+        <div>
+          <Button look="primary" onClick={() => location.reload()}>
+            Reload
+          </Button>
+          <Button onClick={resetLayout}>Reset layout</Button>
+        </div>
+      </main>
+    )
+  }
+}

@@ -1,0 +1,126 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import type { QuickNote } from '../../shared/files/types.ts'
+import { kelvoOS } from '../bridge.ts'
+import { Button } from '../widgets/Button.tsx'
+import { Dialog } from '../widgets/Dialog.tsx'
+import { ErrorNote } from '../widgets/Note.tsx'
+import { lastPathSegments } from '../widgets/paths.ts'
+import styles from './Overlay.module.css'
+
+const SHOWN_NOTES = 20
+const SAVED_MARK_MS = 1500
+
+const NOTE_TIME = new Intl.DateTimeFormat(undefined, {
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+})
+
+/** The ledger is a file anyone may edit: a note without a valid time still shows. */
+function formatNoteTime(time: string): string {
+  const date = new Date(time)
+  return Number.isNaN(date.getTime()) ? '' : NOTE_TIME.format(date)
+}
+
+export function NotesOverlay({ onClose }: { onClose: () => void }) {
+  const [text, setText] = useState('')
+  const [notes, setNotes] = useState<QuickNote[]>([])
+  const [file, setFile] = useState('')
+  const [status, setStatus] = useState<'idle' | 'saving' | 'saved' | 'failed'>('idle')
+  const [error, setError] = useState('')
+  const input = useRef<HTMLTextAreaElement>(null)
+  const hasText = text.trim() !== ''
+
+  useEffect(() => {
+    kelvoOS
+      .notesList(SHOWN_NOTES)
+      .then((answer) => {
+        if (!answer.ok) return
+        // A note may have been saved while the list was read.
+        setNotes((known) => (known.length > 0 ? known : answer.notes))
+        setFile(answer.file)
+      })
+      .catch(() => {})
+  }, [])
+
+  useEffect(() => {
+    if (status !== 'saved') return
+    const timer = setTimeout(() => setStatus('idle'), SAVED_MARK_MS)
+    return () => clearTimeout(timer)
+  }, [status])
+
+  async function save() {
+    if (!hasText || status === 'saving') return
+    setStatus('saving')
+    setError('')
+    try {
+      const answer = await kelvoOS.notesAppend(text.trim())
+      if (!answer.ok) throw new Error(answer.error || 'note not saved')
+      setNotes((known) => [answer.note, ...known].slice(0, SHOWN_NOTES))
+      if (answer.file) setFile(answer.file)
+      // What was typed meanwhile is the next note.
+      setText((typed) => (typed.startsWith(text) ? typed.slice(text.length).trimStart() : typed))
+      setStatus('saved')
+      input.current?.focus()
+    } catch (failure) {
+      setStatus('failed')
+      setError(failure instanceof Error ? failure.message : String(failure))
+    }
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    const bare = !event.shiftKey && !event.metaKey && !event.ctrlKey && !event.altKey
+    if (event.key !== 'Enter' || !bare || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    void save()
+  }
+
+  return (
+    <Dialog
+      label="Take a note"
+      className="view-launcher notes-overlay"
+      onClose={onClose}
+      closeOnOutsidePress={!hasText}
+      width={560}
+    >
+      <header className={styles.header}>
+        <h2>Take a note</h2>
+        <kbd>⌘⇧N</kbd>
+      </header>
+      <textarea
+        ref={input}
+        className={styles.input}
+        rows={4}
+        aria-label="Note text"
+        placeholder="Write it down — Enter saves, Shift+Enter for a new line, Esc closes"
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={onKeyDown}
+      />
+      <div className={styles.actions}>
+        <Button look="primary" disabled={!hasText || status === 'saving'} onClick={save}>
+          {status === 'saving' ? 'Saving…' : status === 'saved' ? 'Saved ✓' : 'Save note'}
+        </Button>
+        {file && (
+          <span className={styles.path} title={file}>
+            {lastPathSegments(file, 3)}
+          </span>
+        )}
+      </div>
+      {status === 'failed' && <ErrorNote message={error || 'Note not saved'} />}
+      {notes.length > 0 ? (
+        <ul className={styles.notes} aria-label="Recent notes">
+          {notes.map((note) => (
+            <li key={note.ts + note.text}>
+              <time dateTime={note.ts}>{formatNoteTime(note.ts)}</time>
+              <span>{note.text}</span>
+            </li>
+          ))}
+        </ul>
+      ) : (
+        <p className={styles.none}>No notes yet in this workspace.</p>
+      )}
+    </Dialog>
+  )
+}

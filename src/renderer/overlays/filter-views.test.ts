@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { ALL_VIEWS } from '../shell/view-registry.ts'
+import { filterViews } from './filter-views.ts'
+
+test.each([
+  [' AUTO ', ['Automations', 'Automation Runs']],
+  ['grid', ['Constellation']],
+  ['zzz', []],
+])('%j finds %j', (query, labels) => {
+  expect(filterViews(ALL_VIEWS, query).map((view) => view.label)).toEqual(labels)
+})

@@ -1,0 +1,76 @@
+import { Button } from '../widgets/Button.tsx'
+import { classNames } from '../widgets/class-names.ts'
+import { Note } from '../widgets/Note.tsx'
+import { TitledPanel } from '../widgets/TitledPanel.tsx'
+import styles from './BranchFlowPage.module.css'
+import { readBranchFlow } from './branch-flow.ts'
+import { CommandPreview } from './CommandPreview.tsx'
+import type { SnapshotPageProps } from './DashboardPage.tsx'
+import { Page } from './Page.tsx'
+
+export function BranchFlowPage({ snapshot, runCommand, commandResult }: SnapshotPageProps) {
+  const { branches, current, dirty, dirtyFiles, lastCommit, flow } = snapshot.branches
+  const report = readBranchFlow(flow)
+  return (
+    <Page className="stack">
+      <TitledPanel title="Branch Flow">
+        <ul className={styles.branches}>
+          {Object.entries(branches).map(([name, branch]) => (
+            <li
+              key={name}
+              className={classNames(
+                'branch-card',
+                name === current && 'current',
+                name === current && styles.current,
+              )}
+            >
+              <strong>{name}</strong>
+              <code>{branch.sha ?? 'missing'}</code>
+              <span>
+                {branch.ahead} ahead · {branch.behind} behind current
+              </span>
+            </li>
+          ))}
+        </ul>
+        {report.flow.length > 0 && (
+          <ul className={styles.flow}>
+            {report.flow.map(({ name, ahead, behind }) => (
+              <li key={name}>
+                <strong>{name}</strong> {ahead} ahead / {behind} behind
+              </li>
+            ))}
+          </ul>
+        )}
+        {report.actions.map((action) => (
+          <Note key={action} tone="warning">
+            {action}
+          </Note>
+        ))}
+      </TitledPanel>
+
+      <TitledPanel title="Working Tree">
+        <p className={styles.summary}>
+          {dirty ? 'Dirty working tree' : 'Clean working tree'} ·{' '}
+          {lastCommit.sha ? (
+            <>
+              Last commit <code>{lastCommit.sha}</code>: {lastCommit.message}
+            </>
+          ) : (
+            'No commits yet'
+          )}
+        </p>
+        {dirtyFiles.length > 0 && (
+          <ul className={classNames('file-list compact', styles.files)}>
+            {dirtyFiles.map((line) => (
+              <li key={line}>{line}</li>
+            ))}
+          </ul>
+        )}
+        <div>
+          <Button onClick={() => runCommand('branchStatus')}>Refresh Branch Evidence</Button>
+        </div>
+        {commandResult?.preview && <CommandPreview text={commandResult.preview} />}
+      </TitledPanel>
+    </Page>
+  )
+}

@@ -1,0 +1,22 @@
+import type { FreshnessRow, OpsIssue } from '../../shared/operations/types.ts'
+import type { TitledItem } from '../widgets/TitledItemList.tsx'
+
+const SHOWN_ISSUES = 8
+
+export function issueRows(issues: readonly OpsIssue[]): TitledItem[] {
+  const critical = issues.filter((issue) => issue.severity === 'critical')
+  const others = issues.filter((issue) => issue.severity !== 'critical')
+  return [...critical, ...others].slice(0, SHOWN_ISSUES).map((issue) => ({
+    title: issue.automation,
+    meta: `${issue.severity} · ${issue.code}`,
+    body: issue.message,
+  }))
+}
+
+export function freshnessRows(rows: readonly FreshnessRow[]): TitledItem[] {
+  return rows.map((row) => ({
+    title: row.label,
+    meta: row.exists ? `${row.ageH?.toFixed(1) ?? '?'}h old` : 'missing',
+    body: row.stale ? row.note || 'stale' : 'fresh',
+  }))
+}

@@ -1,0 +1,59 @@
+import type { PersonaCatalogEntry } from '../personas/persona.ts'
+import { readStored } from '../widgets/page-storage.ts'
+
+const AGENT_STATE_KEY = 'orrelin-os/agent-state-v1'
+
+export interface IntegrationAgent {
+  id: string
+  name: string
+  color: string
+  connected: boolean
+}
+
+export interface IntegrationCard {
+  id: string
+  label: string
+  description: string
+  agents: IntegrationAgent[]
+}
+
+/** Ids of the integrations that each agent's setup has marked as connected. */
+export type ConnectedIntegrations = Record<string, readonly string[]>
+
+export function readConnectedIntegrations(): ConnectedIntegrations {
+  let stored: unknown
+  try {
+    stored = JSON.parse(readStored(AGENT_STATE_KEY) ?? '{}')
+  } catch {
+    return {}
+  }
+  if (typeof stored !== 'object' || stored === null) return {}
+  return Object.fromEntries(
+    Object.entries(stored).map(([id, state]) => [
+      id,
+      Array.isArray(state?.connected) ? state.connected : [],
+    ]),
+  )
+}
+
+/** One card a service. What the main process detects overrides what the setup screens remember. */
+export function buildIntegrationCards(
+  personas: readonly PersonaCatalogEntry[],
+  connected: ConnectedIntegrations,
+  detected: Record<string, boolean>,
+): IntegrationCard[] {
+  const cards = new Map<string, IntegrationCard>()
+  for (const persona of personas) {
+    for (const { id, label, description } of persona.integrations) {
+      const card = cards.get(id) ?? { id, label, description, agents: [] }
+      cards.set(id, card)
+      card.agents.push({
+        id: persona.id,
+        name: persona.name,
+        color: persona.color,
+        connected: detected[id] ?? connected[persona.id]?.includes(id) ?? false,
+      })
+    }
+  }
+  return [...cards.values()].sort((a, b) => a.label.localeCompare(b.label))
+}

@@ -1,0 +1,25 @@
+import { AGENT_PERSONAS } from './catalogue.ts'
+import type { PersonaCatalogEntry } from './persona.ts'
+
+type PersonaField = 'id' | 'name' | 'aliases'
+
+/** First match in catalogue order, whatever the letter case. Former names still find their persona. */
+export function findPersona(
+  text: string | null | undefined,
+  fields: readonly PersonaField[] = ['id', 'name', 'aliases'],
+): PersonaCatalogEntry | undefined {
+  const wanted = text?.trim().toLowerCase()
+  if (!wanted) return undefined
+  return AGENT_PERSONAS.find((persona) =>
+    fields.some((field) => [persona[field]].flat().some((name) => name.toLowerCase() === wanted)),
+  )
+}
+
+export function findPersonaById(id: string | null | undefined): PersonaCatalogEntry | undefined {
+  return AGENT_PERSONAS.find((persona) => persona.id === id)
+}
+
+/** The persona's colour, lifted to read as text on the dark surfaces; agents of the Core's own get the plain one. */
+export function personaTextColor(id: string): string {
+  return findPersonaById(id) ? `var(--persona-${id})` : 'var(--text-muted)'
+}

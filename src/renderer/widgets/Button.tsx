@@ -1,0 +1,35 @@
+import type { ComponentProps, ReactNode } from 'react'
+import styles from './Button.module.css'
+import { classNames } from './class-names.ts'
+
+type ButtonProps = ComponentProps<'button'> & {
+  /** `primary` is the one thing to do next on a screen; `quiet` has no frame until pointed at. */
+  look?: 'plain' | 'primary' | 'quiet' | 'danger'
+  icon?: ReactNode
+}
+
+export function Button({ look = 'plain', icon, className, children, ...rest }: ButtonProps) {
+  return (
+    <button type="button" className={classNames(styles.button, styles[look], className)} {...rest}>
+      {icon}
+      {children}
+    </button>
+  )
+}
+
+type IconButtonProps = Omit<ComponentProps<'button'>, 'aria-label' | 'title'> & {
+  /** Read out, and shown as the tip. */
+  label: string
+}
+
+export function IconButton({ label, className, ...rest }: IconButtonProps) {
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      title={label}
+      className={classNames(styles.icon, className)}
+      {...rest}
+    />
+  )
+}

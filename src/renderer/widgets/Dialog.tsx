@@ -1,0 +1,80 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { useDialogHotkeys } from '../shell/hotkey-router.ts'
+import { classNames } from './class-names.ts'
+import styles from './Dialog.module.css'
+import { trapDialogFocus } from './dialog-focus.ts'
+
+interface DialogProps {
+  label: string
+  onClose: () => void
+  /** False while a press outside would throw away what was typed. */
+  closeOnOutsidePress?: boolean
+  /** Shown as the heading; without it the label is read out only. */
+  title?: ReactNode
+  /** The dialog's main action, also reached by Command-Enter. */
+  onSubmit?: () => void
+  width?: number
+  className?: string
+  children: ReactNode
+}
+
+/**
+ * A modal dialog in the document it is drawn into, so it works in torn-out windows too. The browser
+ * keeps the rest of the page inert and gives the focus back when the dialog goes.
+ */
+export function Dialog({
+  label,
+  onClose,
+  closeOnOutsidePress = true,
+  title,
+  onSubmit,
+  width = 480,
+  className,
+  children,
+}: DialogProps) {
+  const dialog = useRef<HTMLDialogElement>(null)
+  // The focus returns only when the dialog closes before it leaves the page.
+  useLayoutEffect(() => {
+    const element = dialog.current!
+    element.showModal()
+    return () => element.close()
+  }, [])
+  useDialogHotkeys(dialog, (action) => {
+    if (action !== 'toggle-focus' || !onSubmit) return false
+    onSubmit()
+    return true
+  })
+
+  return (
+    <dialog
+      ref={dialog}
+      aria-label={label}
+      className={classNames(styles.dialog, className)}
+      style={{ width }}
+      onCancel={(event) => event.preventDefault()}
+      onMouseDown={(event) => {
+        if (event.target !== dialog.current) return
+        // Else the press would take the focus from what is being typed.
+        event.preventDefault()
+        if (closeOnOutsidePress) onClose()
+      }}
+      onKeyDown={(event) => {
+        if (event.key === 'Tab') trapDialogFocus(event.nativeEvent, dialog.current)
+        if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+        event.preventDefault()
+        event.stopPropagation()
+        onClose()
+      }}
+    >
+      {/* Fills the dialog, so that only a press on the backdrop has the dialog itself as target. */}
+      <div className={styles.content}>
+        {title && <h2 className={styles.title}>{title}</h2>}
+        {children}
+      </div>
+    </dialog>
+  )
+}
+
+export function DialogActions({ children }: { children: ReactNode }) {
+  return <div className={styles.actions}>{children}</div>
+}

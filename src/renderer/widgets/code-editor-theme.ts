@@ -1,0 +1,23 @@
+import { EditorView } from '@codemirror/view'
+
+/** Laid over the editor's dark theme. */
+export const CODE_EDITOR_THEME = EditorView.theme(
+  {
+    '&': { height: '100%', fontSize: '12.5px', backgroundColor: 'transparent' },
+    '.cm-scroller': {
+      fontFamily: 'ui-monospace, SFMono-Regular, "SF Mono", Menlo, Consolas, monospace',
+      lineHeight: '1.6',
+    },
+    '.cm-content': { padding: '12px 0' },
+    '.cm-gutters': {
+      backgroundColor: 'transparent',
+      borderRight: '1px solid var(--border-subtle)',
+    },
+    '.cm-lineNumbers .cm-gutterElement': {
+      minWidth: '32px',
+      color: 'var(--text-faint)',
+    },
+    '.cm-activeLine, .cm-activeLineGutter': { backgroundColor: 'rgb(255 255 255 / 0.025)' },
+  },
+  { dark: true },
+)

@@ -1,0 +1,24 @@
+/** Textual path rules for what the page displays. They guard nothing: the main process does. */
+
+const RUNS_ON_WINDOWS = typeof navigator === 'object' && /^win/i.test(navigator.platform)
+
+/** A backslash is an ordinary character of a file name everywhere but on Windows. */
+function withSlashes(path: string, onWindows: boolean): string {
+  return onWindows ? path.replaceAll('\\', '/') : path
+}
+
+export function parentFolderPath(path: string, onWindows = RUNS_ON_WINDOWS): string {
+  const trimmed = path.replace(onWindows ? /[\\/]+$/ : /\/+$/, '')
+  const slash = withSlashes(trimmed, onWindows).lastIndexOf('/')
+  return slash > 0 ? trimmed.slice(0, slash) : trimmed
+}
+
+export function isPathWithinRoot(path: string, root: string, onWindows = RUNS_ON_WINDOWS): boolean {
+  if (!root) return false
+  const [inner, outer] = [withSlashes(path, onWindows), withSlashes(root, onWindows)]
+  return inner === outer || inner.startsWith(outer.endsWith('/') ? outer : `${outer}/`)
+}
+
+export function lastPathSegments(path: string, count = 1, onWindows = RUNS_ON_WINDOWS): string {
+  return withSlashes(path, onWindows).split('/').filter(Boolean).slice(-count).join('/')
+}

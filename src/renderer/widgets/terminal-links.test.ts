@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { findTerminalLinks } from './terminal-links.ts'
+
+test.each([
+  ['see (src/app/main.ts:12:4), please', ['src/app/main.ts:12:4']],
+  ['open https://example.com/a?b=1. Then ~/notes', ['https://example.com/a?b=1', '~/notes']],
+  ['"file:///tmp/a b" ../up ./here', ['file:///tmp/a', '../up', './here']],
+  ['src/ package.json 3.14 and/or', ['and/or']],
+  [`${'x'.repeat(20_000)}`, []],
+])('%.40s', (line, texts) => {
+  const links = findTerminalLinks(line)
+  expect(links.map((link) => link.text)).toEqual(texts)
+  expect(links.map((link) => line.slice(link.start, link.end))).toEqual(texts)
+})
