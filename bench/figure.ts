@@ -7,4 +7,11 @@ export interface Figure {
   yardstick?: number
   /** The figure fails above this: a value in `unit`, or with a yardstick how many times that one. */
   limit?: number
+  /** The figure fails below this, counted alike. */
+  least?: number
+}
+
+export function median(values: readonly number[]): number {
+  const sorted = [...values].sort((a, b) => a - b)
+  return sorted[Math.floor(sorted.length / 2)] ?? Number.NaN
 }

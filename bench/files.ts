@@ -10,7 +10,7 @@ import { createGitDecorations } from '../src/main/files/git-decorations.ts'
 import { createListing } from '../src/main/files/listing.ts'
 import { createWatchThread } from '../src/main/files/watch-thread.ts'
 import { createWorkspaceWatchers } from '../src/main/files/workspace-watchers.ts'
-import type { Figure } from './figure.ts'
+import { type Figure, median } from './figure.ts'
 
 const FOLDERS = 100
 const FILES_PER_FOLDER = 200
@@ -110,6 +110,8 @@ async function measureBurst(folder: string, watchWorker: string): Promise<Figure
     onDestroyed: () => ({ dispose() {} }),
   })
   await wait(1000)
+  // The start of watching is told as well.
+  notices = 0
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()
   const script = `for (let i = 0; i < ${BURST}; i++) require('fs').writeFileSync('folder-2/burst-' + i, '')`
@@ -138,8 +140,4 @@ async function timed(work: () => Promise<unknown>): Promise<number> {
   const start = performance.now()
   await work()
   return performance.now() - start
-}
-
-function median(values: number[]): number {
-  return values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
 }

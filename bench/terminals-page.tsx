@@ -169,10 +169,12 @@ async function interrupt(): Promise<number> {
   return duration
 }
 
-async function openAndClose(count: number): Promise<void> {
+/** Each shell leaves its process id in the file. */
+async function openAndClose(count: number, pidFile: string): Promise<void> {
   for (let opened = 0; opened < count; opened += 1) {
-    const specimen = await openPane()
-    await frame()
+    const specimen = await open('pane')
+    specimen.send(`clear; echo $$ >> '${pidFile}'; echo noted\r`)
+    await until(specimen, (text) => text.endsWith(`noted\n${PROMPT}`))
     specimen.close()
   }
 }

@@ -7,15 +7,36 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { createFixtureCore } from './fixture-core.ts'
 
 export interface RealApp {
+  process: ChildProcess
   page: Page
   core: string
   stop(): Promise<void>
 }
 
 /** Starts the built app, without a visible window, on a Core and a data folder of its own. */
-export async function startRealApp(): Promise<RealApp> {
+export async function startRealApp(output: 'inherit' | 'pipe' = 'inherit'): Promise<RealApp> {
   const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-app-')))
   const core = createFixtureCore(join(folder, 'workspace', 'core'))
+  const removeFolder = () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  try {
+    const app = await launchApp(core, join(folder, 'data'), output)
+    const stop = async () => {
+      await app.stop()
+      removeFolder()
+    }
+    return { ...app, core, stop }
+  } catch (error) {
+    removeFolder()
+    throw error
+  }
+}
+
+/** The built app on folders that outlive it. */
+export async function launchApp(
+  core: string,
+  userData: string,
+  output: 'inherit' | 'pipe' = 'inherit',
+): Promise<Omit<RealApp, 'core'>> {
   const port = await freePort()
   const app = spawn(
     process.execPath,
@@ -24,23 +45,19 @@ export async function startRealApp(): Promise<RealApp> {
       env: {
         ...process.env,
         ORRELIN_CORE: core,
-        ORRELIN_OS_USER_DATA: join(folder, 'data'),
+        ORRELIN_OS_USER_DATA: userData,
         ORRELIN_OS_DEBUG_PORT: String(port),
         ORRELIN_OS_QA_SILENT: '1',
       },
-      stdio: ['ignore', 'ignore', 'inherit'],
+      stdio: ['ignore', 'ignore', output],
     },
   )
-  const stop = async () => {
-    await endProcess(app)
-    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-  }
   try {
     const browser = await untilReady(app, () => chromium.connectOverCDP(`http://127.0.0.1:${port}`))
     const page = await untilReady(app, async () => shellPage(browser))
-    return { page, core, stop }
+    return { process: app, page, stop: () => endProcess(app) }
   } catch (error) {
-    await stop()
+    await endProcess(app)
     throw error
   }
 }

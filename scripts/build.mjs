@@ -1,5 +1,5 @@
 // Builds the app into dist/: the main process, the engine's modules, the bridge and the page.
-import { cpSync, existsSync, readdirSync, rmSync } from 'node:fs'
+import { cpSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
@@ -18,24 +18,27 @@ const { values } = parseArgs({
 })
 const out = resolve(values.out)
 
+// Only a whole build counts as one: after a failed or partial one it must be made again.
+const complete = join(out, 'complete')
+rmSync(complete, { force: true })
+
 const started = performance.now()
 await Promise.all([buildMain(), buildBridge(), values['skip-page'] ? undefined : buildRenderer()])
+if (!values['skip-page']) writeFileSync(complete, '')
 console.log(`Built in ${((performance.now() - started) / 1000).toFixed(1)} s`)
 
 async function buildMain() {
   rmSync(join(out, 'main'), { recursive: true, force: true })
   // Engine modules are loaded by file name, by the main process and by its worker alike.
   const engine = join(source, 'main', 'engine')
-  const engineModules = (existsSync(engine) ? readdirSync(engine) : [])
+  const engineModules = readdirSync(engine)
     .filter((name) => name.endsWith('.ts') && !name.endsWith('.test.ts'))
     .map((name) => join(engine, name))
-  const worker = join(source, 'main', 'snapshot-worker.ts')
+  const workers = ['snapshot-worker.ts', 'watch-worker.ts'].map((name) =>
+    join(source, 'main', name),
+  )
   await bundle({
-    entryPoints: [
-      join(source, 'main', 'main.ts'),
-      ...(existsSync(worker) ? [worker] : []),
-      ...engineModules,
-    ],
+    entryPoints: [join(source, 'main', 'main.ts'), ...workers, ...engineModules],
     outdir: join(out, 'main'),
     outbase: join(source, 'main'),
     chunkNames: 'chunks/[name]-[hash]',
@@ -48,8 +51,8 @@ async function buildMain() {
     sourcemap: true,
     logLevel: 'warning',
   })
-  const seed = join(source, 'main', 'starter-core')
-  if (existsSync(seed)) cpSync(seed, join(out, 'main', 'starter-core'), { recursive: true })
+  const seed = join('main', 'starter-core')
+  cpSync(join(source, seed), join(out, seed), { recursive: true })
 }
 
 async function buildBridge() {
@@ -66,7 +69,6 @@ async function buildBridge() {
 
 async function buildRenderer() {
   await buildPage({
-    root,
     configFile: join(root, 'vite.config.ts'),
     logLevel: 'warn',
     build: { outDir: join(out, 'renderer'), emptyOutDir: true },

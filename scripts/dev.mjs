@@ -1,7 +1,6 @@
 // npm run dev: the app with its page served from sources, so that a saved change shows at once.
-import { spawn } from 'node:child_process'
 import { join } from 'node:path'
-import { installChromium, installPackages, orExplain, root, run } from './prepare.mjs'
+import { installChromium, installPackages, orExplain, root, run, runApp } from './prepare.mjs'
 
 orExplain(() => {
   installPackages()
@@ -12,17 +11,6 @@ orExplain(() => {
 const { createServer } = await import('vite')
 const server = await createServer({ root, configFile: join(root, 'vite.config.ts') })
 await server.listen()
-
-const app = spawn(
-  process.execPath,
-  [join(root, 'dist', 'main', 'main.js'), ...process.argv.slice(2)],
-  {
-    stdio: 'inherit',
-    env: { ...process.env, KELVO_OS_DEV_SERVER_URL: server.resolvedUrls.local[0] },
-  },
-)
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => app.kill(signal))
-app.on('exit', async (code) => {
-  await server.close()
-  process.exit(code ?? 1)
-})
+const exitCode = await runApp({ KELVO_OS_DEV_SERVER_URL: server.resolvedUrls.local[0] })
+await server.close()
+process.exit(exitCode)

@@ -1,6 +1,6 @@
 // Brings a fresh checkout to where the app can run: packages, Chromium, build. Node alone runs this.
-import { spawnSync } from 'node:child_process'
-import { existsSync, readdirSync, statSync } from 'node:fs'
+import { spawn, spawnSync } from 'node:child_process'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -13,6 +13,7 @@ const CHROMIUM_NAMES = [
   'google-chrome-stable',
   'microsoft-edge',
   'brave-browser',
+  'vivaldi-stable',
 ]
 
 export function run(command, args, options = {}) {
@@ -27,32 +28,47 @@ function onPath(...names) {
   return names.some((name) => folders.some((folder) => existsSync(join(folder, name))))
 }
 
-/** Only where no password would be asked for; otherwise the operator is told what to install. */
+/** Only where no password would be asked for. Answers whether it could. */
 function installSystemPackages(packages, purpose) {
   const asRoot = process.getuid?.() === 0
   const passwordless =
     asRoot ||
     (onPath('sudo') && spawnSync('sudo', ['-n', 'true'], { stdio: 'ignore' }).status === 0)
-  if (process.platform === 'linux' && onPath('apt-get') && passwordless) {
-    console.log(`Installing ${packages.join(', ')} (${purpose}) …`)
-    const aptGet = (...args) => {
-      const [command, ...rest] = asRoot ? ['apt-get', ...args] : ['sudo', '-n', 'apt-get', ...args]
-      run(command, rest, { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } })
-    }
-    aptGet('update', '-qq')
-    aptGet('install', '-y', '-qq', '--no-install-recommends', ...packages)
-    return
+  if (!onPath('apt-get') || !passwordless) return false
+  console.log(`Installing ${packages.join(', ')} (${purpose}) …`)
+  const aptGet = (...args) => {
+    const [command, ...rest] = asRoot ? ['apt-get', ...args] : ['sudo', '-n', 'apt-get', ...args]
+    run(command, rest, { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } })
   }
-  throw new Error(`Orrelin OS needs ${purpose}. Please install: ${packages.join(', ')}`)
+  aptGet('update', '-qq')
+  aptGet('install', '-y', '-qq', '--no-install-recommends', ...packages)
+  return true
+}
+
+/** Compares versions, not times: an install that adds a package touches both files. */
+function hasWantedPackages() {
+  const versions = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages
+  try {
+    const installed = versions('node_modules/.package-lock.json')
+    return Object.entries(versions('package-lock.json')).every(
+      ([path, { version, optional }]) =>
+        path === '' || optional || installed[path]?.version === version,
+    )
+  } catch {
+    return false
+  }
 }
 
 export function installPackages() {
-  const installed = join(root, 'node_modules', '.package-lock.json')
-  const wanted = join(root, 'package-lock.json')
-  if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return
+  if (hasWantedPackages()) return
   // Linux gets no prebuilt pseudo-terminal: it is compiled during the install.
-  if (process.platform === 'linux' && !(onPath('make') && onPath('g++') && onPath('python3'))) {
-    installSystemPackages(['make', 'g++', 'python3'], 'a compiler for its terminals')
+  const tools = ['make', 'g++', 'python3']
+  if (
+    process.platform === 'linux' &&
+    !tools.every((tool) => onPath(tool)) &&
+    !installSystemPackages(tools, 'a compiler for the terminals')
+  ) {
+    throw new Error(`Orrelin OS compiles its terminals. Please install: ${tools.join(', ')}`)
   }
   console.log('Installing packages …')
   run(process.platform === 'win32' ? 'npm.cmd' : 'npm', ['ci', '--no-audit', '--no-fund'], {
@@ -60,20 +76,17 @@ export function installPackages() {
   })
 }
 
-/** The app itself looks in more places and says what to do; this only helps where it can. */
+/** Only helps where it can: the app itself looks in more places, and says what to install. */
 export function installChromium() {
   if (process.platform !== 'linux' || process.env.ORRELIN_OS_CHROMIUM) return
-  if (!onPath(...CHROMIUM_NAMES)) installSystemPackages(['chromium'], 'a Chromium browser')
+  if (!onPath(...CHROMIUM_NAMES)) installSystemPackages(['chromium'], 'a browser for the windows')
 }
 
 export function buildWhenStale() {
-  const built = join(root, 'dist', 'main', 'main.js')
-  const sources = ['src', 'scripts', 'package.json', 'vite.config.ts'].map((name) =>
-    join(root, name),
-  )
-  if (existsSync(built) && sources.every((source) => newest(source) <= statSync(built).mtimeMs)) {
-    return
-  }
+  const built = join(root, 'dist', 'complete')
+  const sources = ['src', 'scripts', 'package.json', 'package-lock.json', 'vite.config.ts']
+  const isFresh = (name) => newest(join(root, name)) <= statSync(built).mtimeMs
+  if (existsSync(built) && sources.every(isFresh)) return
   run(process.execPath, [join(root, 'scripts', 'build.mjs')])
 }
 
@@ -81,6 +94,17 @@ function newest(path) {
   const status = statSync(path)
   if (!status.isDirectory()) return status.mtimeMs
   return Math.max(status.mtimeMs, ...readdirSync(path).map((name) => newest(join(path, name))))
+}
+
+/** Runs the built app. It ends itself in its own time: signals are only passed on. */
+export function runApp(environment = {}) {
+  const app = spawn(
+    process.execPath,
+    [join(root, 'dist', 'main', 'main.js'), ...process.argv.slice(2)],
+    { stdio: 'inherit', env: { ...process.env, ...environment } },
+  )
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => app.kill(signal))
+  return new Promise((resolve) => app.on('exit', (code) => resolve(code ?? 1)))
 }
 
 /** Ends the calling script with the reason alone: a stack trace helps no operator. */

@@ -1,7 +1,5 @@
 // npm start: installs and builds what is missing, then runs the app.
-import { spawn } from 'node:child_process'
-import { join } from 'node:path'
-import { buildWhenStale, installChromium, installPackages, orExplain, root } from './prepare.mjs'
+import { buildWhenStale, installChromium, installPackages, orExplain, runApp } from './prepare.mjs'
 
 orExplain(() => {
   installPackages()
@@ -9,13 +7,8 @@ orExplain(() => {
   buildWhenStale()
 })
 
-const app = spawn(
-  process.execPath,
-  [join(root, 'dist', 'main', 'main.js'), ...process.argv.slice(2)],
-  {
-    stdio: 'inherit',
-  },
-)
-// The app ends itself in its own time; this script only waits for it.
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => app.kill(signal))
-app.on('exit', (code) => process.exit(code ?? 1))
+const { DISPLAY, WAYLAND_DISPLAY } = process.env
+if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) {
+  console.log('This machine has no display: Orrelin OS runs without a visible window.')
+}
+process.exit(await runApp())

@@ -22,6 +22,8 @@ for (const config of ['vite.config.ts', 'vitest.e2e.config.ts']) {
       join(root, 'node_modules', 'vitest', 'vitest.mjs'),
       'run',
       `--config=${config}`,
+      // A file named on the command line belongs to one of the two.
+      '--passWithNoTests',
       '--reporter=default',
       '--reporter=json',
       `--outputFile.json=${outputFile}`,
@@ -40,4 +42,4 @@ for (const config of ['vite.config.ts', 'vitest.e2e.config.ts']) {
 }
 rmSync(results, { recursive: true, force: true })
 console.log(`\n${counts.passed} passed, ${counts.failed} failed`)
-process.exit(ok && counts.failed === 0 ? 0 : 1)
+process.exit(ok && counts.passed > 0 ? 0 : 1)

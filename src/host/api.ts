@@ -98,6 +98,8 @@ export interface HostOptions {
   /** Popouts are announced too, before their opener can use them. */
   onWindowCreated(window: HostWindow): void
   onAllWindowsClosed(): void
+  /** The operator pressed Chromium's key for a new window (Ctrl+N, Cmd+N). */
+  onNewWindowRequested?(): void
   /** The operating system, a signal or the menu asks the app to end. The app ends by `exit`. */
   onQuitRequested(): void
   /** Chromium died or stopped answering for good; every page is gone. */

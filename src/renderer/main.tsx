@@ -1,10 +1,13 @@
-import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { Welcome } from './application/Welcome.tsx'
+import { RendererErrorBoundary } from './onboarding/RendererErrorBoundary.tsx'
+import { WorkbenchRoot } from './shell/WorkbenchRoot.tsx'
 import './styles/base.css'
 
+// The window's own buttons lie inside the page there; the top bar leaves them room.
+if (navigator.platform.toLowerCase().includes('mac')) document.body.classList.add('platform-mac')
+
 createRoot(document.getElementById('root')!).render(
-  <StrictMode>
-    <Welcome />
-  </StrictMode>,
+  <RendererErrorBoundary>
+    <WorkbenchRoot />
+  </RendererErrorBoundary>,
 )

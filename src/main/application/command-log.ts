@@ -1,6 +1,7 @@
-import { appendFileSync } from 'node:fs'
 import type { CommandLogRow } from '../../shared/application/command-log.ts'
+import { errorMessage } from './arguments.ts'
 import { ensureDir } from './files.ts'
+import { appendJsonLine } from './json-lines.ts'
 import { redact } from './redact.ts'
 
 export type AppendCommandLog = (row: Partial<CommandLogRow>) => void
@@ -11,10 +12,9 @@ export function createCommandLog(file: string): AppendCommandLog {
     try {
       ensureDir(file)
       const command = row.command ? redact(row.command) : undefined
-      const line = { ts: new Date().toISOString(), ...row, command }
-      appendFileSync(file, `${JSON.stringify(line)}\n`)
+      appendJsonLine(file, { ts: new Date().toISOString(), ...row, command })
     } catch (error) {
-      console.error('[command-log] write failed:', (error as Error).message)
+      console.error('[command-log] write failed:', errorMessage(error))
     }
   }
 }

@@ -69,7 +69,7 @@ export function writeUserDataEnvVar(userDataFolder: string, key: string, value: 
     .split('\n')
     .filter((line) => line.trim() !== '' && !line.trim().startsWith(`${key}=`))
   const line = `${key}=${value}`
-  if (value.includes('\n') || parseEnv(line)[key] !== value) {
+  if (parseEnv(line)[key] !== value) {
     throw new Error(
       `This folder's path can't be kept in ${file}: it begins or ends with a blank, is wholly in quotes or holds a line break. Rename the folder and try again.`,
     )

@@ -15,7 +15,7 @@ import {
   statSync,
   writeSync,
 } from 'node:fs'
-import { dirname } from 'node:path'
+import { dirname, join } from 'node:path'
 
 /** Creates the parent folder of a file path. */
 export function ensureDir(filePath: string): void {
@@ -87,7 +87,8 @@ function stageBeside(
   newMode: number,
   keptMode?: number,
 ): string {
-  const stage = `${file}.${randomBytes(6).toString('hex')}.tmp`
+  // Without the file's own name, which may be as long as names can be.
+  const stage = join(dirname(file), `.${randomBytes(6).toString('hex')}.tmp`)
   const descriptor = openSync(stage, 'wx', newMode)
   try {
     // The mode given on opening is cut by the process's mask.

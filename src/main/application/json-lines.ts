@@ -2,12 +2,12 @@ import { closeSync, fstatSync, openSync, readSync, writeSync } from 'node:fs'
 import type { InvalidRow } from '../../shared/application/command-log.ts'
 import { redact } from './redact.ts'
 
-const CHUNK_BYTES = 64 * 1024
+const FIRST_READ_BYTES = 64 * 1024
 const LINE_FEED = 0x0a
 
 /**
- * The newest `limit` rows of a JSON Lines file, newest first. Journals only grow, so the file is
- * read backwards from its end and no further than needed.
+ * The newest `limit` rows of a JSON Lines file, newest first. Journals only grow, so only
+ * as much of the end is read as is needed.
  */
 export function safeReadJsonlTail(file: string, limit?: number): (unknown | InvalidRow)[] {
   const lines = readLastLines(file, limit || 50)
@@ -28,25 +28,21 @@ function readLastLines(file: string, limit: number): string[] {
     return []
   }
   try {
-    let position = fstatSync(descriptor).size
-    let tail = Buffer.alloc(0)
-    let lines: string[] = []
-    while (position > 0 && lines.length <= limit) {
-      const length = Math.min(position, CHUNK_BYTES)
-      position -= length
-      const chunk = Buffer.alloc(length)
-      readSync(descriptor, chunk, 0, length, position)
-      tail = Buffer.concat([chunk, tail])
-      // The first line may have begun in an earlier chunk, in the middle of a character even.
-      const whole = position > 0 ? tail.subarray(tail.indexOf(LINE_FEED) + 1) : tail
-      if (position > 0 && !tail.includes(LINE_FEED)) continue
-      lines = whole
+    const { size } = fstatSync(descriptor)
+    for (let length = FIRST_READ_BYTES; ; length *= 4) {
+      const start = Math.max(0, size - length)
+      const bytes = Buffer.alloc(size - start)
+      readSync(descriptor, bytes, 0, bytes.length, start)
+      // The first line may have begun before, in the middle of a character even.
+      const firstWhole = start === 0 ? 0 : bytes.indexOf(LINE_FEED) + 1 || bytes.length
+      const lines = bytes
+        .subarray(firstWhole)
         .toString('utf8')
         .split('\n')
         .map((line) => line.replace(/\r$/, ''))
         .filter((line) => line.trim() !== '')
+      if (start === 0 || lines.length >= limit) return lines.slice(-limit)
     }
-    return lines.slice(-limit)
   } catch {
     return []
   } finally {

@@ -8,7 +8,6 @@ export const OWNED_CHILD_KILL_GRACE_MS = 4000
 
 export interface OwnedChildren {
   register: RegisterOwnedChild
-  terminate(child: OwnedChild): void
   /** From now on a child is ended as soon as it is registered: the app is on its way out. */
   refuseNewcomers(): void
   /** Ends every child. True when all of them closed in time. */
@@ -56,7 +55,6 @@ export function createOwnedChildren(clock: Clock = systemClock): OwnedChildren {
       }
       return child
     },
-    terminate,
     refuseNewcomers() {
       leaving = true
     },
@@ -85,7 +83,7 @@ function isChildProcess(handle: ChildProcess | IPty): handle is ChildProcess {
 }
 
 /** A pseudo-terminal doesn't tell; being registered stands for its life. */
-export function ownedChildIsLive(handle: ChildProcess | IPty): boolean {
+function ownedChildIsLive(handle: ChildProcess | IPty): boolean {
   return !isChildProcess(handle) || (handle.exitCode === null && handle.signalCode === null)
 }
 

@@ -1,4 +1,5 @@
 import { type ExecFileOptions, execFile as runFile } from 'node:child_process'
+import { firstExisting } from './files.ts'
 
 export interface ProgramResult {
   /** False also when the program was not found, was killed or printed more than its cap. */
@@ -58,10 +59,11 @@ export function resolveRunSpec(item: { command: string; args: string[] }): RunSp
     : { command: item.command, args: item.args }
 }
 
+/** Services and containers name no shell, and few Linux machines have the one of macOS. */
 export function defaultShell(): string {
   return process.platform === 'win32'
     ? process.env.COMSPEC || 'powershell.exe'
-    : process.env.SHELL || '/bin/zsh'
+    : process.env.SHELL || firstExisting('/bin/zsh', '/bin/bash', '/bin/sh')
 }
 
 export function defaultShellArgs(): string[] {

@@ -16,17 +16,13 @@ export function needsFolder<T>(folder: string, purpose: string, step: () => T): 
   }
 }
 
-/**
- * Says why the app ends and ends it. An app started from the desktop has no console, so the
- * message also goes into a box of the system's own, which outlives this process.
- */
-export function exitWithStartFailure(
-  error: unknown,
-  silent = process.env.ORRELIN_OS_QA_SILENT === '1',
-): never {
+/** Says why the app ends and ends it. */
+export function exitWithStartFailure(error: unknown): never {
   const message = errorMessage(error)
   console.error(`[orrelin-os] ${isFault(error) ? error.stack : message}`)
-  if (!silent) showSystemBox(isFault(error) ? `Orrelin OS can't start: ${message}` : message)
+  if (process.env.ORRELIN_OS_QA_SILENT !== '1') {
+    showSystemBox(isFault(error) ? `Orrelin OS can't start: ${message}` : message)
+  }
   process.exit(1)
 }
 
@@ -35,7 +31,11 @@ function isFault(error: unknown): error is Error {
   return error instanceof Error && (error.name !== 'Error' || 'code' in error)
 }
 
-function showSystemBox(message: string): void {
+/**
+ * An app started from the desktop has no console: the message goes into a box of the system's own,
+ * which outlives this process.
+ */
+export function showSystemBox(message: string): void {
   const box = systemBox(message)
   if (!box) return
   const [program, args] = box

@@ -1,9 +1,9 @@
-import { appendFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ConsentRecord, OnboardingState } from '../../shared/application/state.ts'
 import { DEFAULT_UPDATE_SETTINGS, type UpdateSettings } from '../../shared/application/updates.ts'
 import { isRecord, record } from './arguments.ts'
 import { ensureDir, readJson, writeJson } from './files.ts'
+import { appendJsonLine } from './json-lines.ts'
 
 export type StateFiles = ReturnType<typeof createStateFiles>
 
@@ -50,8 +50,8 @@ export function createStateFiles(userDataFolder: string) {
       const event = name.trim().slice(0, 80)
       if (!event) return false
       ensureDir(onboardingEventsPath)
-      const line = { ts: new Date().toISOString(), event, ...record(details) }
-      appendFileSync(onboardingEventsPath, `${JSON.stringify(line)}\n`)
+      const ts = new Date().toISOString()
+      appendJsonLine(onboardingEventsPath, { ts, event, ...record(details) })
       return true
     },
 

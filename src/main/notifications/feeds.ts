@@ -1,8 +1,8 @@
-import { existsSync, realpathSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { CORE_INBOX_ID } from '../../shared/notifications/types.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
-import { isInsideReal, LAYER_DIR } from '../workspaces/index.ts'
+import { isInsideReal, LAYER_DIR, realPathForGuard } from '../workspaces/index.ts'
 
 export interface Feed {
   workspaceId: string
@@ -48,7 +48,7 @@ export function findFeeds(
   const seen = new Set<string>()
   return candidates.flatMap((feed) => {
     if (!existsSync(feed.file) || !isInsideReal(feed.file, feed.root)) return []
-    const file = realpathSync.native(feed.file)
+    const file = realPathForGuard(feed.file)
     if (seen.has(file)) return []
     seen.add(file)
     return [{ ...feed, file }]

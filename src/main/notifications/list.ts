@@ -5,7 +5,7 @@ import { isInsideReal } from '../workspaces/index.ts'
 import { readApprovalRecord } from './approvals.ts'
 import type { Feed } from './feeds.ts'
 import { rotateJsonlFeedIfOversize } from './rotate-feed.ts'
-import { notificationStableId, plainText, readRow } from './rows.ts'
+import { type FeedRow, notificationStableId, plainText, readRow, timeOf } from './rows.ts'
 
 const DEFAULT_LIMIT = 200
 const MAX_LIMIT = 500
@@ -17,30 +17,31 @@ type Resolutions = Map<string, NotificationResolution>
 export function listNotifications(feeds: readonly Feed[], limit: unknown): NotificationItem[] {
   const count = Math.min(Math.max(Math.trunc(Number(limit)) || DEFAULT_LIMIT, 1), MAX_LIMIT)
   const resolutions: Resolutions = new Map()
-  const items = feeds.flatMap((feed) => {
-    rotateJsonlFeedIfOversize(feed.file)
-    collectResolutions(feed, resolutions)
-    return safeReadJsonlTail(feed.file, count).map((value) => readItem(feed, value))
-  })
-  return items
-    .map((item) => ({ ...item, resolution: resolutions.get(item.id) ?? null }))
-    .sort((a, b) => compareTexts(timeOf(b), timeOf(a)))
+  return feeds
+    .flatMap((feed) => {
+      rotateJsonlFeedIfOversize(feed.file)
+      collectResolutions(feed, resolutions)
+      return safeReadJsonlTail(feed.file, count).map((value) => ({ feed, row: readRow(value) }))
+    })
+    .sort((a, b) => compareTexts(timeOf(b.row), timeOf(a.row)))
     .slice(0, count)
+    .map(({ feed, row }) => describeItem(feed, row, resolutions))
 }
 
-function readItem(feed: Feed, value: unknown): NotificationItem {
-  const { workspaceId, workspaceName } = feed
-  const row = readRow(value)
+function describeItem(feed: Feed, row: FeedRow, resolutions: Resolutions): NotificationItem {
+  const { workspaceId, workspaceName, approvalsFolder } = feed
+  const id = notificationStableId(row, workspaceId)
   return {
     ...row,
     workspaceId,
     workspaceName,
-    ...(row.approvalId && feed.approvalsFolder && { approval: approvalOf(feed, row.approvalId) }),
-    id: notificationStableId(row, workspaceId),
-    resolution: null,
+    ...(row.approvalId && approvalsFolder && { approval: approvalOf(feed, row.approvalId) }),
+    id,
+    resolution: resolutions.get(id) ?? null,
   }
 }
 
+/** Each approval is a file of its own, so only rows that are shown get here. */
 function approvalOf({ approvalsFolder, root }: Feed, approvalId: string) {
   return approvalsFolder && isInsideReal(approvalsFolder, root)
     ? readApprovalRecord(approvalsFolder, approvalId)
@@ -54,10 +55,6 @@ function collectResolutions(feed: Feed, resolutions: Resolutions): void {
     const id = isRecord(row) ? plainText(row.notificationId) : ''
     if (id && !resolutions.has(id)) resolutions.set(id, row as NotificationResolution)
   }
-}
-
-function timeOf(item: NotificationItem): string {
-  return item.ts || item.time || ''
 }
 
 function compareTexts(a: string, b: string): number {

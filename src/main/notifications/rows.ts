@@ -3,6 +3,9 @@ import type { NotificationRow } from '../../shared/notifications/types.ts'
 import { isRecord, textList } from '../application/arguments.ts'
 import { redact } from '../application/redact.ts'
 
+/** A row may bring an id of its own. */
+export type FeedRow = NotificationRow & { id?: string }
+
 const TEXT_FIELDS = [
   'id',
   'ts',
@@ -23,7 +26,7 @@ const TEXT_FIELDS = [
  * A feed's row as a page may rely on it: any program writes them, so a known field that holds
  * something else than it should becomes text. Unknown fields pass as they are.
  */
-export function readRow(value: unknown): NotificationRow & { id?: string } {
+export function readRow(value: unknown): FeedRow {
   if (!isRecord(value)) {
     return { invalid: true, line: redact(JSON.stringify(value)).slice(0, 200) }
   }
@@ -37,13 +40,15 @@ export function readRow(value: unknown): NotificationRow & { id?: string } {
 }
 
 /** A row without an id of its own always gets the same one, so that a decision can name it. */
-export function notificationStableId(
-  row: NotificationRow & { id?: string },
-  workspaceId: string,
-): string {
+export function notificationStableId(row: FeedRow, workspaceId: string): string {
   if (row.id) return row.id
-  const key = [row.ts || row.time || '', workspaceId, row.title ?? ''].join('|')
+  const key = [timeOf(row), workspaceId, row.title ?? ''].join('|')
   return `ntf_${createHash('sha1').update(key).digest('hex').slice(0, 16)}`
+}
+
+/** Some writers have another name for it. */
+export function timeOf(row: FeedRow): string {
+  return row.ts || row.time || ''
 }
 
 /** An object has no text worth showing. */

@@ -32,6 +32,8 @@ function createRepository(): string {
 
 test('compares the long-lived branches with the current one', async () => {
   const folder = createRepository()
+  git(folder, 'config', 'status.branch', 'true')
+  git(folder, 'config', 'color.ui', 'always')
   // A tag of the same name must not stand in for the missing branch.
   git(folder, 'tag', 'staging')
   mkdirSync(join(folder, 'scripts'))

@@ -8,7 +8,7 @@ import {
 } from '../../shared/operations/types.ts'
 import { safeStat } from '../application/files.ts'
 import { execFile, NODE_BIN, runAsNodeEnv } from '../application/processes.ts'
-import { readGit } from '../git/index.ts'
+import { parseGitStatus, readGit } from '../git/index.ts'
 
 const SCRIPT_TIMEOUT_MS = 10_000
 const DIRTY_FILES_KEPT = 80
@@ -64,11 +64,20 @@ export function createBranchState(coreRoot: string) {
   return async function branchSnapshot(): Promise<BranchSnapshot> {
     folders ??= await findGitFolders(coreRoot)
     const fingerprint = folders ? gitStateFingerprint(folders) : ''
-    const status = await git('status', '--short')
+    const status = await readStatus(coreRoot)
     const state = `${fingerprint}\n${status}`
     if (known?.state !== state) known = { state, result: await readBranches(status) }
     return known.result
   }
+}
+
+/** As `git status --short` prints it, without what the operator's settings add to that. */
+async function readStatus(coreRoot: string): Promise<string> {
+  const { ok, stdout } = await readGit(coreRoot, ['status', '--porcelain=v1', '-z'])
+  return parseGitStatus(ok ? stdout : '')
+    .map(({ code, path, source }) => `${code} ${source ? `${source} -> ${path}` : path}`)
+    .join('\n')
+    .trim()
 }
 
 /** Asked of git, since the Core may be a worktree or a folder inside a repository. */

@@ -13,9 +13,10 @@ const SECRET_NAMES = [
  */
 const AGENT_SESSION_MARKERS = /^(?:CLAUDECODE|CLAUDE_PID|CLAUDE_EFFORT|AI_AGENT|CLAUDE_CODE_.*)$/
 
-function holdsSecret(value: string): boolean {
-  return URL_PASSWORD.test(value) || SECRET_SHAPES.some(({ pattern }) => pattern.test(value))
-}
+const SECRET_VALUES = [
+  URL_PASSWORD,
+  ...SECRET_SHAPES.filter((shape) => !shape.publishable).map((shape) => shape.pattern),
+]
 
 /** The environment of every child process: everything but what is, or is named like, a secret. */
 export function scrubEnvSecrets<Value>(env: Record<string, Value>): Record<string, Value> {
@@ -24,7 +25,7 @@ export function scrubEnvSecrets<Value>(env: Record<string, Value>): Record<strin
       ([name, value]) =>
         !SECRET_NAMES.some((pattern) => pattern.test(name)) &&
         !AGENT_SESSION_MARKERS.test(name) &&
-        !(typeof value === 'string' && holdsSecret(value)),
+        !(typeof value === 'string' && SECRET_VALUES.some((pattern) => pattern.test(value))),
     ),
   )
 }

@@ -30,9 +30,10 @@ export function upsertAdapterBlock(file: string): boolean {
 
 export function withAdapterBlock(document: string): string {
   if (document.includes(BEGIN) && document.includes(END)) {
-    const begin = document.indexOf(BEGIN)
-    const end = document.indexOf(END, begin)
+    const end = document.indexOf(END, document.indexOf(BEGIN))
     if (end < 0) return document
+    // Behind a begin that lost its end stands the operator's text.
+    const begin = document.lastIndexOf(BEGIN, end)
     return document.slice(0, begin) + ADAPTER_BLOCK + document.slice(end + END.length)
   }
   const text = document.trimEnd()

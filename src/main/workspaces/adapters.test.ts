@@ -83,6 +83,11 @@ describe('the block in agent documents', () => {
       `Before\n${block}\nAfter`,
     ],
     [
+      'a document whose earlier block lost its end',
+      `<!-- orrelin:begin -->\nMine\n${block}\nAfter`,
+      `<!-- orrelin:begin -->\nMine\n${block}\nAfter`,
+    ],
+    [
       'markers in the wrong order',
       '<!-- orrelin:end --> <!-- orrelin:begin -->',
       '<!-- orrelin:end --> <!-- orrelin:begin -->',

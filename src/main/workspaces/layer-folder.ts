@@ -1,7 +1,7 @@
 import { existsSync, statSync } from 'node:fs'
 import { basename, join, relative, resolve, sep } from 'node:path'
 import { isRecord } from '../application/arguments.ts'
-import { ensureDir, readJson, writeFileAtomically } from '../application/files.ts'
+import { readJson, writeFileAtomically, writeFileIfMissing } from '../application/files.ts'
 import { isInsideReal } from './path-boundary.ts'
 
 /** The hidden folder at a workspace's root that holds everything the app keeps for it. */
@@ -49,10 +49,7 @@ export function writeJsonInside(root: string, path: string, value: unknown): voi
 
 /** What is there already belongs to the operator. */
 export function writeIfMissing(root: string, path: string, content: string): void {
-  insideRoot(root, path)
-  if (existsSync(path)) return
-  ensureDir(path)
-  writeFileAtomically(path, content)
+  writeFileIfMissing(insideRoot(root, path), content)
 }
 
 export function relPath(from: string, to: string): string {

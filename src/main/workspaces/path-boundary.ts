@@ -42,7 +42,8 @@ export interface PathMapping {
 
 /** A relative path means a place beside the Core first, then one in it. */
 export function resolveMappedPath(input: string, mapping: PathMapping): string | null {
-  const path = input.trim()
+  // What a listing named is taken as it is: names may end in a blank.
+  const path = isAbsolute(input) && existsSync(input) ? input : input.trim()
   if (!path) return null
   if (isAbsolute(path)) return resolve(path)
   const candidates = [mapping.workspaceRoot, mapping.coreRoot]

@@ -62,6 +62,11 @@ describe('connecting folders', () => {
     })
   })
 
+  it('refuses a credentials folder that is linked into the home folder', () => {
+    symlinkSync(project('dotfiles/aws'), join(base, 'home', '.aws'))
+    expect(() => registry.addWorkspace({ root: project('dotfiles/aws') })).toThrow('sensitive')
+  })
+
   it('moves a damaged file aside instead of overwriting it', () => {
     writeFileSync(file, '{"workspaces": [{"id"')
     expect(registry.listWorkspaces().workspaces).toHaveLength(1)

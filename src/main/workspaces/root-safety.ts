@@ -62,7 +62,7 @@ export function assertSafeWorkspaceRoot(folder: string, homeFolder: string): voi
   if (CONTAINERS.includes(folder)) {
     throw new Error('Refusing to register a system directory as a workspace')
   }
-  if (SENSITIVE_HOME_FOLDERS.some((name) => isInside(folder, join(home, name)))) {
+  if (SENSITIVE_HOME_FOLDERS.some((name) => isInside(folder, realPathOrSame(join(home, name))))) {
     throw new Error(
       'Refusing to register a sensitive credential or system folder; pick a project folder',
     )

@@ -15,11 +15,14 @@ export function findDeliverables(
   registry: ProjectRegistry,
   now: number,
 ): DeliverableRecord[] {
-  const found = deliverableFolders(frame.site.legacyClientRoot).flatMap(([folder, kind]) =>
-    listFiles(join(frame.coreRoot, folder), 2)
-      .filter((path) => /\.(?:md|json|csv|txt)$/i.test(path))
-      .map((path) => describeFile(frame, registry.groups, path, kind, now)),
-  )
+  const found = deliverableFolders(frame.site.legacyClientRoot)
+    .flatMap(([folder, kind]) =>
+      listFiles(join(frame.coreRoot, folder), 2)
+        .filter((path) => /\.(?:md|json|csv|txt)$/i.test(path))
+        .map((path) => ({ path, kind })),
+    )
+    .slice(0, DELIVERABLES_KEPT)
+    .map(({ path, kind }) => describeFile(frame, registry.groups, path, kind, now))
   const listed = registry.deliverables as unknown as DeliverableRecord[]
   return [...listed, ...found]
     .slice(0, DELIVERABLES_KEPT)

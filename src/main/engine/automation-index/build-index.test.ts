@@ -57,7 +57,7 @@ test('links an automation with its script, job file, log and report', () => {
   const frame = createTestCore({
     'scripts/digest.sh': '',
     'scripts/jobs/morning.plist': `<dict><key>Label</key><string>app.orrelin.daily-digest</string>
-      <array><string>bash</string><string>scripts/digest.sh</string><string>a &amp;lt; b</string></array></dict>`,
+      <array><string>bash</string><string>scripts/digest.sh</string><string>scripts/jobs</string><string>a &amp;lt; b</string></array></dict>`,
     'reports/digest-summary.md': '',
     'kelvo/registry.json':
       '{"groups":{"content":{"keywords":["Digest"]},"other":{"hints":["x9"]}}}',

@@ -7,6 +7,7 @@ import type {
   RelatedFileLink,
 } from '../../../shared/operations/model.ts'
 import type { Confidence, LogFileEntry, ScheduleItem } from '../../../shared/operations/types.ts'
+import { safeStat } from '../../application/files.ts'
 import { isInside } from '../../workspaces/path-boundary.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import type { ProjectGroup } from '../core/project-registry.ts'
@@ -161,7 +162,7 @@ function jobFile({ frame }: IndexSources, job: JobFile): Findings {
   const confidence = 'explicit'
   const programs = job.programArguments.flatMap((argument) => {
     const program = argument.includes('/') ? resolveReference(frame, argument) : null
-    const isNear = program && isInside(program, frame.workspaceRoot) && existsSync(program)
+    const isNear = program && isInside(program, frame.workspaceRoot) && safeStat(program)?.isFile()
     return isNear ? explicitFile(program, label, argument) : []
   })
   return {

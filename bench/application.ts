@@ -1,0 +1,155 @@
+import { execFileSync, spawn } from 'node:child_process'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { createFixtureCore } from '../e2e/fixture-core.ts'
+import { launchApp } from '../e2e/real-app.ts'
+import { findChromium } from '../src/host/find-chromium.ts'
+import { findFreePort, startTestHost } from '../src/host/test-host.ts'
+import { type Figure, median } from './figure.ts'
+
+const STARTS = 7
+const ROUND_TRIPS = 1000
+const PUSHES = 400
+const PUSHED_TEXT = 'a line of output that a terminal prints\r\n'.repeat(6000)
+
+export async function run(): Promise<Figure[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'orrelin-bench-'))
+  try {
+    return [...(await measureStart(folder)), ...(await measureBridge())]
+  } finally {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  }
+}
+
+async function measureStart(folder: string): Promise<Figure[]> {
+  const core = createFixtureCore(join(folder, 'core'))
+  const userData = join(folder, 'data')
+  const app = await launchApp(core, userData)
+  await app.page.evaluate(async () => {
+    await window.kelvoOS.acceptConsent()
+    await window.kelvoOS.setOnboardingState({ completed: true })
+  })
+  await app.stop()
+
+  const bare: number[] = []
+  const usable: number[] = []
+  const memory: number[] = []
+  for (let start = 0; start < STARTS; start += 1) {
+    bare.push(await startBareChromium(join(folder, 'bare')))
+    const started = Date.now()
+    const { process, page, stop } = await launchApp(core, userData)
+    usable.push((await workbenchShown(page)) - started)
+    memory.push(residentMegabytes(process.pid!))
+    await stop()
+  }
+  return [
+    {
+      name: 'from start to a usable workbench, beside Chromium opening an empty page',
+      value: median(usable),
+      unit: 'ms',
+      yardstick: median(bare),
+      limit: 1.5,
+    },
+    { name: 'resident memory of the main process', value: median(memory), unit: 'MB' },
+  ]
+}
+
+/** When the page had painted its last large part, by the page's own clock. */
+function workbenchShown(page: Page): Promise<number> {
+  return page.evaluate(async () => {
+    while (!document.querySelector('[data-dock="top"] [role="tab"]')) {
+      await new Promise(requestAnimationFrame)
+    }
+    return new Promise<number>((resolve) => {
+      new PerformanceObserver((list) => {
+        resolve(performance.timeOrigin + list.getEntries().at(-1)!.startTime)
+      }).observe({ type: 'largest-contentful-paint', buffered: true })
+    })
+  })
+}
+
+async function startBareChromium(profile: string): Promise<number> {
+  const port = await findFreePort()
+  const page = join(profile, '..', 'empty.html')
+  writeFileSync(page, '<!doctype html><title>Empty</title>')
+  const started = Date.now()
+  const browser = spawn(
+    findChromium(),
+    [
+      '--headless',
+      '--no-first-run',
+      '--disable-background-networking',
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      `--user-data-dir=${profile}`,
+      `--remote-debugging-port=${port}`,
+      `file://${page}`,
+    ],
+    { stdio: 'ignore' },
+  )
+  const ended = new Promise((resolve) => browser.once('exit', resolve))
+  try {
+    const connection = await connect(port)
+    const [opened] = connection.contexts()[0]!.pages()
+    return (
+      (await opened!.evaluate(async () => {
+        while (performance.timing.loadEventEnd === 0) await new Promise(requestAnimationFrame)
+        return performance.timing.loadEventEnd
+      })) - started
+    )
+  } finally {
+    browser.kill()
+    await ended
+  }
+}
+
+async function connect(port: number) {
+  for (;;) {
+    try {
+      return await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    } catch {
+      await new Promise((resolve) => setTimeout(resolve, 20))
+    }
+  }
+}
+
+function residentMegabytes(pid: number): number {
+  return Number(execFileSync('ps', ['-o', 'rss=', '-p', String(pid)])) / 1024
+}
+
+async function measureBridge(): Promise<Figure[]> {
+  const app = await startTestHost({ onRequest: async (_page, _channel, args) => args[0] })
+  try {
+    const roundTrip = await app.page.evaluate(async (count) => {
+      const started = performance.now()
+      for (let sent = 0; sent < count; sent += 1) await bridge.request('echo', [sent])
+      return (performance.now() - started) / count
+    }, ROUND_TRIPS)
+
+    const received = app.page.evaluate(
+      (count) =>
+        new Promise<void>((resolve) => {
+          let heard = 0
+          bridge.listen('output', () => {
+            heard += 1
+            if (heard === count) resolve()
+          })
+          bridge.send('listening', [])
+        }),
+      PUSHES,
+    )
+    await new Promise((resolve) => setTimeout(resolve, 200))
+    const started = performance.now()
+    for (let sent = 0; sent < PUSHES; sent += 1) app.window.page.send('output', PUSHED_TEXT)
+    await received
+    const seconds = (performance.now() - started) / 1000
+    const megabytes = (PUSHES * PUSHED_TEXT.length) / 1_000_000
+    return [
+      { name: 'bridge round trip', value: roundTrip, unit: 'ms', limit: 1 },
+      { name: 'pushed to a page', value: megabytes / seconds, unit: 'MB/s', least: 50 },
+    ]
+  } finally {
+    await app.close()
+  }
+}

@@ -1,0 +1,176 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { build } from 'esbuild'
+import type { CDPSession, Page } from 'playwright-core'
+import { startRealApp } from '../e2e/real-app.ts'
+import type { Figure } from './figure.ts'
+
+const FLOOD_BYTES = 50_000_000
+const FLOOD_ROUNDS = 3
+const KEYS = 200
+const TERMINALS = 100
+
+/** The app's terminal beside a bare emulator, in one page and fed through one bridge. */
+export async function run(): Promise<Figure[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'orrelin-bench-terminals-'))
+  const app = await startRealApp()
+  try {
+    await app.page.evaluate(await bundlePage())
+    return [
+      ...(await measureFlood(app.page, writeFlood(folder))),
+      await measureEcho(app.page),
+      await measureInterrupt(app.page),
+      ...(await measureLeaks(app.page, join(folder, 'pids'))),
+    ]
+  } finally {
+    await app.stop()
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+async function bundlePage(): Promise<string> {
+  const { outputFiles } = await build({
+    entryPoints: [join(import.meta.dirname, 'terminals-page.tsx')],
+    outdir: 'unwritten',
+    bundle: true,
+    write: false,
+    minify: true,
+    format: 'iife',
+    jsx: 'automatic',
+    logLevel: 'error',
+  })
+  return outputFiles.find((file) => file.path.endsWith('.js'))!.text
+}
+
+function writeFlood(folder: string): string {
+  const lines: string[] = []
+  for (let size = 0; size < FLOOD_BYTES; size += lines.at(-1)!.length) {
+    const colour = 31 + (lines.length % 7)
+    lines.push(
+      `\x1b[${colour}m${lines.length}\x1b[0m a build that \x1b[1mprints\x1b[0m a great deal\n`,
+    )
+  }
+  const file = join(folder, 'flood.txt')
+  writeFileSync(file, `${lines.join('')}THE END\n`)
+  return file
+}
+
+async function measureFlood(page: Page, file: string): Promise<Figure[]> {
+  const flood = (kind: 'pane' | 'bare') =>
+    page.evaluate(([kind, file]) => window.terminalBench.flood(kind, file), [kind, file] as const)
+  const panes = []
+  const bares = []
+  for (let round = 0; round < FLOOD_ROUNDS; round += 1) {
+    bares.push(await flood('bare'))
+    panes.push(await flood('pane'))
+  }
+  return [
+    {
+      name: '50 MB of coloured lines in a terminal',
+      value: quantile(
+        panes.map((pane) => pane.duration),
+        0.5,
+      ),
+      unit: 'ms',
+      yardstick: quantile(
+        bares.map((bare) => bare.duration),
+        0.5,
+      ),
+      limit: 1 / 0.9,
+    },
+    {
+      name: 'Longest frame during that flood',
+      value: quantile(
+        panes.map((pane) => pane.longestFrame),
+        0.5,
+      ),
+      unit: 'ms',
+      limit: 100,
+    },
+  ]
+}
+
+async function measureEcho(page: Page): Promise<Figure> {
+  const echoes = (kind: 'pane' | 'bare') =>
+    page.evaluate(([kind, count]) => window.terminalBench.echoes(kind, count), [
+      kind,
+      KEYS,
+    ] as const)
+  const bare = quantile(await echoes('bare'), 0.95)
+  const pane = quantile(await echoes('pane'), 0.95)
+  return {
+    name: 'Key to echoed character beyond a bare terminal, 95th percentile',
+    value: Math.max(0, pane - bare),
+    unit: 'ms',
+    limit: 5,
+  }
+}
+
+async function measureInterrupt(page: Page): Promise<Figure> {
+  const times: number[] = []
+  for (let round = 0; round < 3; round += 1) {
+    times.push(await page.evaluate(() => window.terminalBench.interrupt()))
+  }
+  return {
+    name: 'Ctrl+C in an endless flood to the prompt',
+    value: Math.max(...times),
+    unit: 'ms',
+    limit: 300,
+  }
+}
+
+async function measureLeaks(page: Page, pidFile: string): Promise<Figure[]> {
+  const session = await page.context().newCDPSession(page)
+  const open = (count: number) =>
+    page.evaluate(([count, file]) => window.terminalBench.openAndClose(count, file), [
+      count,
+      pidFile,
+    ] as const)
+  // What is loaded and kept once is no leak.
+  await open(10)
+  const before = await heapSize(session)
+  await open(TERMINALS)
+  const after = await heapSize(session)
+  return [
+    {
+      name: `Page memory kept after ${TERMINALS} terminals`,
+      value: Math.max(0, (after - before) / 1e6),
+      unit: 'MB',
+      limit: 5,
+    },
+    {
+      name: 'Shells left after their terminals closed',
+      value: await shellsLeft(pidFile),
+      unit: 'processes',
+      limit: 0,
+    },
+  ]
+}
+
+async function heapSize(session: CDPSession): Promise<number> {
+  await session.send('HeapProfiler.collectGarbage')
+  return (await session.send('Runtime.getHeapUsage')).usedSize
+}
+
+async function shellsLeft(pidFile: string): Promise<number> {
+  const pids = readFileSync(pidFile, 'utf8').trim().split('\n').map(Number)
+  if (pids.length < TERMINALS) throw new Error('Not every terminal had a shell')
+  // Hanging up takes them a moment.
+  await wait(1000)
+  return pids.filter(isRunning).length
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
+
+function quantile(values: number[], share: number): number {
+  const sorted = values.toSorted((a, b) => a - b)
+  return sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * share))]!
+}

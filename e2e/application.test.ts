@@ -1,0 +1,30 @@
+import { once } from 'node:events'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { startRealApp } from './real-app.ts'
+
+test('the app outlives whoever read its output, and takes its terminals along when it quits', async () => {
+  const app = await startRealApp('pipe')
+  try {
+    app.process.stderr?.destroy()
+    for (let warning = 1; warning <= 3; warning += 1) {
+      await app.page.evaluate(() => window.location.assign('https://outside.example/'))
+      await app.page.evaluate(() => window.kelvoOS.getConsent())
+    }
+
+    const pidFile = join(app.core, 'pid')
+    await app.page.evaluate(async (file) => {
+      const { id } = await window.kelvoOS.terminalCreate()
+      await window.kelvoOS.terminalAck(id)
+      window.kelvoOS.terminalWrite(id, `echo $$ > '${file}'; sleep 1000\r`)
+    }, pidFile)
+    await expect.poll(() => existsSync(pidFile) && readFileSync(pidFile, 'utf8')).toMatch(/\d+\n/)
+
+    app.process.kill('SIGTERM')
+    expect(await once(app.process, 'exit')).toEqual([0, null])
+    expect(() => process.kill(Number(readFileSync(pidFile, 'utf8')), 0)).toThrow('ESRCH')
+  } finally {
+    await app.stop()
+  }
+})

@@ -1,0 +1,100 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type RealApp, startRealApp } from './real-app.ts'
+
+let app: RealApp
+let page: Page
+
+beforeAll(async () => {
+  app = await startRealApp()
+  page = app.page
+  await page.evaluate(async () => {
+    await window.kelvoOS.acceptConsent()
+    await window.kelvoOS.setOnboardingState({ completed: true })
+  })
+  await page.reload()
+  await tab('top', 'Constellation').waitFor()
+})
+afterAll(() => app?.stop())
+
+function tab(dock: 'top' | 'bottom', name: string) {
+  return page.locator(`[data-dock="${dock}"]`).getByRole('tab', { name, exact: true })
+}
+
+function tabNames(dock: 'top' | 'bottom'): Promise<string[]> {
+  const tabs = page.locator(`[data-dock="${dock}"]`).getByRole('tab', { includeHidden: true })
+  return tabs.evaluateAll((all) => all.map((each) => each.getAttribute('aria-label') ?? ''))
+}
+
+async function dragTab(dock: 'top' | 'bottom', name: string, x: number, y: number) {
+  const box = (await tab(dock, name).boundingBox())!
+  await page.mouse.move(box.x + 30, box.y + 12)
+  await page.mouse.down()
+  await page.mouse.move(600, 300, { steps: 5 })
+  await page.mouse.move(x, y)
+  await page.mouse.up()
+}
+
+/** Has the shell write its variable `MARK` to a file: true only for the shell that was given it. */
+async function expectMarkFrom(window: Page, name: string) {
+  await waitForTerminalFocus(window)
+  await window.keyboard.type(`echo $MARK > ${join(app.core, name)}\n`)
+  await expect.poll(() => readText(join(app.core, name))).toBe('kept\n')
+}
+
+/** The terminal takes the focus wherever it goes, so one can type on. */
+async function waitForTerminalFocus(window: Page) {
+  await window.waitForFunction(() => document.activeElement?.closest('.terminal-active'))
+}
+
+function readText(path: string): string {
+  try {
+    return readFileSync(path, 'utf8')
+  } catch {
+    return ''
+  }
+}
+
+test('a live shell moves to the other dock, into a window of its own, and back', async () => {
+  await page.getByRole('button', { name: 'Open terminal' }).click()
+  await waitForTerminalFocus(page)
+  await page.keyboard.type('MARK=kept\n')
+  await expectMarkFrom(page, 'first')
+
+  await dragTab('bottom', 'Terminal', 600, 250)
+  await tab('top', 'Terminal').waitFor()
+  await expectMarkFrom(page, 'moved')
+
+  const opened = page.context().waitForEvent('page')
+  await dragTab('top', 'Terminal', 5000, 300)
+  const popout = await opened
+  await popout.getByRole('tab', { name: 'Terminal' }).waitFor()
+  await popout.bringToFront()
+  expect(await popout.evaluate(() => 'kelvoOS' in window)).toBe(false)
+  await expectMarkFrom(popout, 'torn-out')
+
+  await popout.close()
+  await page.bringToFront()
+  await tab('top', 'Terminal').waitFor()
+  await expectMarkFrom(page, 'back')
+})
+
+test('keys open, split and close, and the layout is back after a reload', async () => {
+  await page.keyboard.press('Control+6')
+  await tab('top', 'Mail').waitFor()
+  await page.keyboard.press('Control+k')
+  await page.getByRole('dialog').getByRole('combobox').fill('mind')
+  await page.keyboard.press('Enter')
+  await tab('top', 'Orrelin Mind').waitFor()
+  await page.keyboard.press('Control+Shift+BracketLeft')
+  await page.keyboard.press('Control+w')
+  await tab('top', 'Mail').waitFor({ state: 'detached' })
+
+  const names = await tabNames('top')
+  expect(names).toContain('Orrelin Mind')
+  await page.reload()
+  await expect.poll(() => tabNames('top')).toEqual(names)
+  expect(await tab('top', 'Constellation').getAttribute('aria-selected')).toBe('true')
+})

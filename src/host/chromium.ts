@@ -1,0 +1,168 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { readlinkSync, rmSync } from 'node:fs'
+import { hostname } from 'node:os'
+import path from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { connectDevTools, type DevTools } from './devtools.ts'
+
+export interface ChromiumOptions {
+  program: string
+  profile: string
+  appId: string
+  isHeadless: boolean
+  /** Opens the DevTools protocol to every program on this machine. */
+  debugPort?: string
+  firstUrl: string
+}
+
+export interface Chromium {
+  devTools: DevTools
+  /** Settles once the process has ended; `isClean` when it ended by its own will. */
+  ended: Promise<{ isClean: boolean; reason: string }>
+  /** Opens a window without tabs and address bar in the running Chromium. */
+  openAppWindow(url: string): Promise<void>
+  /** At once. The reason given becomes that of the end. */
+  kill(reason?: string): void
+}
+
+const quietly = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--no-pings',
+  '--noerrdialogs',
+  '--hide-crash-restore-bubble',
+  '--disable-background-networking',
+  '--disable-breakpad',
+  '--disable-client-side-phishing-detection',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-extensions',
+  '--disable-search-engine-choice-screen',
+  '--disable-sync',
+  '--metrics-recording-only',
+  '--password-store=basic',
+  '--use-mock-keychain',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,InterestFeedContentSuggestions',
+  // The page's policy allows it loopback addresses alone. This holds Chromium itself to the same.
+  '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1',
+]
+
+const working = [
+  // Terminals and agents go on while their window is covered.
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-renderer-backgrounding',
+  '--disable-back-forward-cache',
+  // Windows are allowed or refused by the host; a restored layout opens its own without a click.
+  '--disable-popup-blocking',
+]
+
+export function startChromium(options: ChromiumOptions): Chromium {
+  const { program, profile } = options
+  clearLeftovers(profile)
+  const identity = [
+    `--user-data-dir=${profile}`,
+    // Chromium refuses its sandbox to root.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ]
+  const child = spawn(
+    program,
+    [
+      ...identity,
+      ...quietly,
+      ...working,
+      `--class=${options.appId}`,
+      '--remote-debugging-pipe',
+      ...(options.debugPort ? [`--remote-debugging-port=${options.debugPort}`] : []),
+      // On a screen the size would be forced on popouts too.
+      ...(options.isHeadless ? ['--headless', '--window-size=1500,940'] : []),
+      `--app=${options.firstUrl}`,
+    ],
+    {
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      // A group of its own: Ctrl+C in the terminal asks the app, which then closes Chromium.
+      detached: process.platform !== 'win32',
+    },
+  )
+  const devTools = connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  const lastWords = keepLastLines(child.stderr!)
+
+  let killReason: string | undefined
+  const kill = () => killTree(child)
+  process.once('exit', kill)
+  const ended = new Promise<{ isClean: boolean; reason: string }>((resolve) => {
+    const end = (isClean: boolean, reason: string) => {
+      process.off('exit', kill)
+      devTools.end(reason)
+      resolve({ isClean, reason })
+    }
+    child.once('error', (error) => end(false, `Chromium could not start: ${error.message}`))
+    child.once('exit', (code, signal) =>
+      end(
+        code === 0,
+        killReason ??
+          [`Chromium ended (${signal ?? `exit code ${code}`}).`, ...lastWords()].join('\n'),
+      ),
+    )
+  })
+
+  return {
+    devTools,
+    ended,
+    // The second process finds the first by its profile, hands it the address and ends.
+    openAppWindow: (url) =>
+      new Promise((resolve, reject) => {
+        spawn(program, [...identity, `--app=${url}`], { stdio: 'ignore' })
+          .once('error', reject)
+          .once('exit', (code) => {
+            if (code === 0) resolve()
+            else reject(new Error(`Chromium opened no window (exit code ${code}).`))
+          })
+      }),
+    kill(reason) {
+      killReason = reason
+      killTree(child)
+    },
+  }
+}
+
+function killTree(child: ChildProcess) {
+  if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return
+  try {
+    if (process.platform === 'win32')
+      execFileSync('taskkill', ['/pid', String(child.pid), '/t', '/f'], { stdio: 'ignore' })
+    else process.kill(-child.pid, 'SIGKILL')
+  } catch {
+    // Ended by itself meanwhile.
+  }
+}
+
+/**
+ * Called by the only owner of the profile. A Chromium left from a killed app would swallow the new
+ * one's window, and a lock left by another computer would stop it.
+ */
+function clearLeftovers(profile: string) {
+  if (process.platform === 'win32') return
+  try {
+    const [, host, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(path.join(profile, 'SingletonLock')))!
+    if (host === hostname()) {
+      const command = execFileSync('ps', ['-o', 'command=', '-p', pid!], { encoding: 'utf8' })
+      if (command.includes(profile)) process.kill(Number(pid), 'SIGKILL')
+    }
+  } catch {
+    // No lock, or nobody behind it.
+  }
+  for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket'])
+    rmSync(path.join(profile, name), { force: true })
+}
+
+function keepLastLines(stream: Readable): () => string[] {
+  let text = ''
+  stream.on('data', (chunk) => {
+    text = (text + chunk).slice(-4000)
+  })
+  // Without a system bus Chromium complains of that all the time, and of nothing else.
+  const isTelling = (line: string) => line.trim() !== '' && !line.includes('dbus/')
+  return () => text.split('\n').filter(isTelling).slice(-5)
+}

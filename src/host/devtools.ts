@@ -1,0 +1,133 @@
+import type { Readable, Writable } from 'node:stream'
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js'
+
+type Commands = ProtocolMapping.Commands
+type Events = ProtocolMapping.Events
+
+/** One conversation with Chromium: with the browser itself, or with one of its pages. */
+export interface Session {
+  readonly id: string | undefined
+  /** Rejects when Chromium refuses, and when the session ends before the answer. */
+  send<Method extends keyof Commands>(
+    method: Method,
+    ...params: Commands[Method]['paramsType']
+  ): Promise<Commands[Method]['returnType']>
+  on<Event extends keyof Events>(event: Event, listener: (params: Events[Event][0]) => void): void
+}
+
+export interface DevTools {
+  browser: Session
+  session(id: string): Session
+  /** Forgets the session and fails what it still waits for. */
+  endSession(id: string): void
+  end(reason: string): void
+}
+
+/** Nobody is there to answer any more: what was asked no longer matters. */
+export class GoneError extends Error {}
+
+interface Message {
+  id?: number
+  method?: string
+  params?: unknown
+  result?: unknown
+  error?: { message: string }
+  sessionId?: string
+}
+
+interface Call {
+  sessionId: string | undefined
+  resolve(result: unknown): void
+  reject(error: Error): void
+}
+
+/** Speaks the DevTools protocol: JSON texts, each ended by a NUL byte. */
+export function connectDevTools(input: Writable, output: Readable): DevTools {
+  const calls = new Map<number, Call>()
+  const sessions = new Map<string | undefined, Map<string, (params: never) => void>>()
+  let lastId = 0
+  let ended: Error | undefined
+
+  function receive(message: Message) {
+    if (message.id === undefined) {
+      const listener = sessions.get(message.sessionId)?.get(message.method!)
+      listener?.(message.params as never)
+      return
+    }
+    const call = calls.get(message.id)
+    calls.delete(message.id)
+    if (message.error) call?.reject(new Error(message.error.message))
+    else call?.resolve(message.result)
+  }
+
+  function failCalls(reason: Error, belongs: (call: Call) => boolean) {
+    for (const [id, call] of calls) {
+      if (!belongs(call)) continue
+      calls.delete(id)
+      call.reject(reason)
+    }
+  }
+
+  function session(id: string | undefined): Session {
+    const listeners = sessions.get(id) ?? new Map<string, (params: never) => void>()
+    sessions.set(id, listeners)
+    return {
+      id,
+      send: (method, ...params) =>
+        new Promise((resolve, reject) => {
+          if (ended) return reject(ended)
+          if (!sessions.has(id)) return reject(new GoneError('The page is gone.'))
+          lastId += 1
+          calls.set(lastId, { sessionId: id, resolve, reject })
+          input.write(
+            `${JSON.stringify({ id: lastId, method, params: params[0], sessionId: id })}\0`,
+          )
+        }),
+      on(event, listener) {
+        const earlier = listeners.get(event) as typeof listener | undefined
+        listeners.set(
+          event,
+          earlier
+            ? (params: Parameters<typeof listener>[0]) => {
+                earlier(params)
+                listener(params)
+              }
+            : listener,
+        )
+      },
+    }
+  }
+
+  splitAtNul(output, (text) => receive(JSON.parse(text)))
+  // A broken pipe shows as the end of Chromium itself, which its owner watches.
+  input.on('error', () => {})
+  output.on('error', () => {})
+
+  return {
+    browser: session(undefined),
+    session,
+    endSession(id) {
+      sessions.delete(id)
+      failCalls(new GoneError('The page is gone.'), (call) => call.sessionId === id)
+    },
+    end(reason) {
+      ended = new GoneError(reason)
+      failCalls(ended, () => true)
+    },
+  }
+}
+
+function splitAtNul(stream: Readable, receive: (text: string) => void) {
+  let parts: Buffer[] = []
+  stream.on('data', (chunk: Buffer) => {
+    let start = 0
+    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
+      const tail = chunk.subarray(start, end)
+      const text = parts.length > 0 ? Buffer.concat([...parts, tail]).toString() : tail.toString()
+      parts = []
+      start = end + 1
+      receive(text)
+    }
+    if (start < chunk.length) parts.push(chunk.subarray(start))
+  })
+}

@@ -1,0 +1,48 @@
+export const dialogStyle = `
+:root { color-scheme: dark; font: 14px/1.5 system-ui, sans-serif; background: #0e1013; color: #e8eaed }
+* { box-sizing: border-box }
+body { margin: 0 }
+main { display: flex; flex-direction: column; gap: 12px; padding: 20px }
+h1 { margin: 0; font-size: 16px; line-height: 1.35 }
+p { margin: 0; white-space: pre-wrap; overflow-wrap: anywhere }
+.detail { color: #a9afb8 }
+.kind { border-left: 3px solid #6ea8fe; padding-left: 14px; display: grid; gap: 8px }
+.kind.warning { border-color: #f2b84b }
+.kind.error, .error { border-color: #f27878 }
+.error { color: #ffa3a3 }
+.row { display: flex; gap: 8px; align-items: center; flex-wrap: wrap }
+.end { justify-content: flex-end }
+.grow { flex: 1 }
+a { color: inherit; text-decoration: none }
+button, .button, input[type=text] { font: inherit; color: inherit; background: #1c2026; border: 1px solid #3a414b; border-radius: 6px; padding: 6px 14px; min-height: 34px }
+input[type=text] { width: 100%; min-width: 0; padding-inline: 10px }
+button:hover, .button:hover { background: #272d35 }
+button.main { background: #2b5fb8; border-color: #2b5fb8 }
+button.main:hover { background: #3670d1 }
+:focus-visible { outline: 2px solid #8bb9ff; outline-offset: 1px }
+.picker { height: 100vh }
+.picker form.choose { display: flex; flex-direction: column; gap: 12px; flex: 1; min-height: 0 }
+ul { list-style: none; margin: 0; padding: 4px; flex: 1; overflow: auto; border: 1px solid #2a3038; border-radius: 6px; background: #14171b }
+li { display: flex; align-items: center }
+li a { flex: 1; padding: 4px 10px; border-radius: 4px; overflow-wrap: anywhere }
+li a:hover { background: #20252c }
+.empty { padding: 12px; color: #a9afb8 }
+`
+
+export const dialogScript = `
+addEventListener('keydown', (event) => {
+  if (event.key === 'Escape') {
+    // By itself the key would stop the page from loading.
+    event.preventDefault()
+    location.assign('/cancel')
+  }
+  if (event.altKey && event.key === 'ArrowUp') document.querySelector('[data-up]')?.click()
+  if (event.altKey || !/^Arrow(Up|Down)$/.test(event.key)) return
+  const rows = [...document.querySelectorAll('li a')]
+  if (rows.length === 0) return
+  event.preventDefault()
+  const at = rows.indexOf(document.activeElement)
+  const next = event.key === 'ArrowDown' ? at + 1 : at - 1
+  rows[Math.max(0, Math.min(rows.length - 1, next))].focus()
+})
+`

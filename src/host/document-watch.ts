@@ -1,0 +1,24 @@
+import type { Session } from './devtools.ts'
+
+/** An isolated world sees the document but shares no variable with the page. */
+const worldName = 'host'
+const bindingName = 'hostVisibilityChanged'
+const script = `
+document.addEventListener('visibilitychange', () => ${bindingName}(''))
+for (const type of ['dragover', 'drop']) addEventListener(type, (event) => {
+  // Chromium would open the file in place of the page.
+  if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return
+  event.preventDefault()
+  event.dataTransfer.dropEffect = 'none'
+})`
+
+/** Works in popouts too, which have no bridge. */
+export async function watchDocument(session: Session, onVisibilityChange: () => void) {
+  session.on('Runtime.bindingCalled', ({ name }) => {
+    if (name === bindingName) onVisibilityChange()
+  })
+  await Promise.all([
+    session.send('Runtime.addBinding', { name: bindingName, executionContextName: worldName }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: script, worldName }),
+  ])
+}

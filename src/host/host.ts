@@ -1,0 +1,149 @@
+import { randomUUID } from 'node:crypto'
+import { mkdirSync } from 'node:fs'
+import path from 'node:path'
+import type { Host, HostOptions } from './api.ts'
+import { type Chromium, startChromium } from './chromium.ts'
+import { openPath, openUrl, revealPath } from './desktop.ts'
+import { createDialogs } from './dialogs/dialogs.ts'
+import { findChromium } from './find-chromium.ts'
+import { lockFolder } from './instance-lock.ts'
+import { showNotice } from './notices.ts'
+import { denyPermissions } from './permissions.ts'
+import { relaunchAtExit } from './relaunch.ts'
+import { shellAt } from './shell-urls.ts'
+import { blankUrl, type Target, watchTargets } from './targets.ts'
+import { createWindows } from './windows.ts'
+
+const mainSize = { width: 1500, height: 940 }
+const closeWithinMs = 3_000
+const heartbeatMs = 15_000
+const maxMissedAnswers = 4
+const quitSignals = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
+
+/** Resolves once Chromium is on its way; the first window waits until it is there. */
+export async function createHost(options: HostOptions): Promise<Host> {
+  const program = findChromium()
+  const debugPort = readDebugPort()
+  const profile = path.join(options.userDataFolder, 'chromium')
+  const isFirstStart = mkdirSync(profile, { recursive: true }) !== undefined
+  const unlock = await lockFolder(options.userDataFolder, options.appName)
+
+  const isHeadless = options.silent || !hasDisplay()
+  const firstMarker = randomUUID()
+  const chromium = startChromium({
+    program,
+    profile,
+    appId: options.appId,
+    isHeadless,
+    debugPort,
+    firstUrl: blankUrl('main', firstMarker),
+  })
+  const { devTools } = chromium
+  const { browser } = devTools
+  let isClosing = false
+  let hasOpened = false
+  let hasWindow = false
+
+  const droppedPaths = new Set<string>()
+  const windows = createWindows({
+    ...options,
+    shell: shellAt(options.developmentServerUrl),
+    devTools,
+    isHeadless,
+    onFilePath: (file) => droppedPaths.add(file),
+    onAllWindowsClosed: () => !isClosing && options.onAllWindowsClosed(),
+  })
+  const targets = watchTargets(chromium, firstMarker, isHeadless, adopt)
+
+  /** Takes in a window that the host didn't ask for. */
+  function adopt(target: Target) {
+    const { url } = target.info
+    if (url.startsWith('devtools:')) {
+      target.session.send('Runtime.runIfWaitingForDebugger').catch(() => {})
+      return
+    }
+    // Chromium's own key for a new window opens one of its own kind.
+    if (url.startsWith('chrome://newtab')) options.onNewWindowRequested?.()
+    windows.attachOpened(target).catch(() => {})
+  }
+
+  const ready = Promise.all([
+    browser.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    }),
+    denyPermissions(browser, options.deniedPermissions),
+  ])
+  ready.catch(() => {})
+
+  const requestQuit = () => options.onQuitRequested()
+  for (const signal of quitSignals) process.on(signal, requestQuit)
+  watchHeartbeat(chromium)
+  chromium.ended.then(({ isClean, reason }) => {
+    // Until then the call that opens the first window fails with the reason.
+    if (isClosing || !hasWindow) return
+    if (isClean) options.onQuitRequested()
+    else options.onFatal(new Error(reason))
+  })
+
+  return {
+    async openWindow() {
+      const isFirst = !hasOpened
+      hasOpened = true
+      await ready
+      const target = await (isFirst ? targets.first : targets.open('main', mainSize))
+      // Later on Chromium knows how the operator left the window.
+      if (isFirst && isFirstStart && !isHeadless) await targets.resize(target, mainSize)
+      const window = await windows.attachMain(target)
+      hasWindow = true
+      return window
+    },
+    ...createDialogs({ browser, targets, isHeadless, targetIdOf: windows.targetIdOf }),
+    showNotice: (notice) => showNotice(notice, options.appName),
+    openPath,
+    openUrl,
+    revealPath,
+    wasDropped: (file) => droppedPaths.has(file),
+    async close() {
+      isClosing = true
+      for (const signal of quitSignals) process.off(signal, requestQuit)
+      browser.send('Browser.close').catch(() => {})
+      const timer = setTimeout(chromium.kill, closeWithinMs)
+      await chromium.ended
+      clearTimeout(timer)
+      unlock()
+    },
+    relaunch: relaunchAtExit,
+  }
+}
+
+function watchHeartbeat({ devTools, kill, ended }: Chromium) {
+  // Counted in answers, not in time: a machine that slept has missed none.
+  let missed = 0
+  const timer = setInterval(() => {
+    missed += 1
+    if (missed > maxMissedAnswers) kill('Chromium stopped answering.')
+    devTools.browser.send('Browser.getVersion').then(
+      () => {
+        missed = 0
+      },
+      () => {},
+    )
+  }, heartbeatMs)
+  timer.unref()
+  ended.then(() => clearInterval(timer))
+}
+
+function readDebugPort(): string | undefined {
+  const port = process.env.ORRELIN_OS_DEBUG_PORT
+  if (port && !/^\d+$/.test(port))
+    throw new Error(`ORRELIN_OS_DEBUG_PORT is no port number: ${port}`)
+  return port
+}
+
+function hasDisplay(): boolean {
+  if (process.platform === 'win32' || process.platform === 'darwin') return true
+  return Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+}

@@ -1,0 +1,67 @@
+import { spawn } from 'node:child_process'
+import type { Socket } from 'node:net'
+import type { NoticeOptions } from './api.ts'
+
+/** Texts reach the scripts as arguments or variables, never as a part of their code. */
+const macScript = `on run argv
+display notification (item 2 of argv) with title (item 1 of argv)
+end run`
+
+const windowsScript = `
+Add-Type -AssemblyName System.Windows.Forms, System.Drawing
+$icon = New-Object System.Windows.Forms.NotifyIcon
+$icon.Icon = [System.Drawing.SystemIcons]::Information
+$icon.Visible = $true
+$script:open = $true
+$icon.add_BalloonTipClicked({ [Console]::Out.WriteLine('default'); $script:open = $false })
+$icon.add_BalloonTipClosed({ $script:open = $false })
+$icon.ShowBalloonTip(10000, $env:NOTICE_TITLE, $env:NOTICE_BODY, 'Info')
+$until = (Get-Date).AddSeconds(20)
+while ($script:open -and (Get-Date) -lt $until) {
+  [System.Windows.Forms.Application]::DoEvents()
+  Start-Sleep -Milliseconds 100
+}
+$icon.Dispose()`
+
+/** A desktop that shows no notices shows none; macOS tells nothing of clicks. */
+export function showNotice({ title, body, onClick }: NoticeOptions, appName: string): void {
+  if (process.platform === 'darwin') run('osascript', ['-e', macScript, title, body], onClick)
+  else if (process.platform === 'win32')
+    run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', windowsScript], onClick, {
+      NOTICE_TITLE: title,
+      NOTICE_BODY: body,
+    })
+  else {
+    const texts = [`--app-name=${appName}`, '--', title, body]
+    run('notify-send', ['--action=default=Open', '--wait', ...texts], onClick, {}, () =>
+      // Releases before 0.8 know no actions.
+      run('notify-send', texts),
+    )
+  }
+}
+
+function run(
+  program: string,
+  args: string[],
+  onClick?: () => void,
+  variables: Record<string, string> = {},
+  onRefused?: () => void,
+) {
+  const child = spawn(program, args, {
+    stdio: ['ignore', 'pipe', 'ignore'],
+    env: { ...process.env, ...variables },
+  })
+  // A notice nobody reads waits for its click, but not beyond the app's end.
+  const end = () => child.kill()
+  process.once('exit', end)
+  child.unref()
+  ;(child.stdout as Socket).unref()
+  child.on('error', () => process.off('exit', end))
+  child.on('exit', (code) => {
+    process.off('exit', end)
+    if (code) onRefused?.()
+  })
+  child.stdout.on('data', (chunk: Buffer) => {
+    if (chunk.toString().trim() === 'default') onClick?.()
+  })
+}

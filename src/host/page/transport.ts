@@ -1,0 +1,94 @@
+import type { PageTransport } from '../page-api.ts'
+import { bindingName, type FromPage, packArguments, receiverEvent, type ToPage } from '../wire.ts'
+
+interface Waiting {
+  resolve(value: unknown): void
+  reject(error: Error): void
+}
+
+/**
+ * Must run before any script of the page: it takes the only way to the host out of the global
+ * scope. Later scripts could neither find it nor listen in.
+ */
+export function createPageTransport(): PageTransport {
+  const scope = globalThis as unknown as Record<string, unknown>
+  const binding = scope[bindingName] as (text: string) => void
+  delete scope[bindingName]
+  const { parse, stringify } = JSON
+
+  const waiting = new Map<number, Waiting>()
+  const listeners = new Map<string, Set<{ listener: (payload: unknown) => void }>>()
+  const files = new Map<number, unknown>()
+  let lastId = 0
+
+  const post = (message: FromPage) => binding(stringify(message))
+
+  function ask(compose: (id: number) => FromPage): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      lastId += 1
+      post(compose(lastId))
+      waiting.set(lastId, { resolve, reject })
+    })
+  }
+
+  function settle(id: number): Waiting | undefined {
+    const call = waiting.get(id)
+    waiting.delete(id)
+    return call
+  }
+
+  function push(channel: string, payload: unknown) {
+    for (const { listener } of [...(listeners.get(channel) ?? [])]) {
+      try {
+        listener(payload)
+      } catch (error) {
+        // Shown like any other uncaught error, without keeping the push from the next listener.
+        reportError(error)
+      }
+    }
+  }
+
+  function receive(message: ToPage) {
+    if (message[0] === 'push') push(message[1], message[2])
+    else if (message[0] === 'result') settle(message[1])?.resolve(message[2])
+    else settle(message[1])?.reject(new Error(message[2]))
+  }
+
+  /** Called by the host with messages, their JSON text, or the number of a file it asks for. */
+  function receiver(input: ToPage[] | string | number | Event): unknown {
+    if (typeof input === 'number') return files.get(input)
+    if (input instanceof Event) return undefined
+    for (const message of typeof input === 'string' ? (parse(input) as ToPage[]) : input)
+      receive(message)
+    return undefined
+  }
+  addEventListener(receiverEvent, receiver as EventListener)
+  post(['ready'])
+
+  return {
+    request: (channel, args) => ask((id) => ['request', id, ...packArguments(channel, args)]),
+    send: (channel, args) => post(['message', ...packArguments(channel, args)]),
+    listen(channel, listener) {
+      const entry = { listener }
+      const entries = listeners.get(channel) ?? new Set()
+      listeners.set(channel, entries.add(entry))
+      return () => void entries.delete(entry)
+    },
+    async filePath(file) {
+      if (!(file instanceof File)) return ''
+      let fileId = 0
+      try {
+        const path = await ask((id) => {
+          fileId = id
+          files.set(id, file)
+          return ['file', id]
+        })
+        return String(path)
+      } catch {
+        return ''
+      } finally {
+        files.delete(fileId)
+      }
+    },
+  }
+}

@@ -1,0 +1,38 @@
+import type { Protocol } from 'devtools-protocol'
+import { GoneError, type Session } from './devtools.ts'
+
+/**
+ * Chromium's names for what can be refused in all pages at once. The rest (HID, serial, USB,
+ * Bluetooth) is withheld by the policy that shell documents carry.
+ */
+const chromiumNames: Record<string, Protocol.Browser.PermissionDescriptor[]> = {
+  media: [{ name: 'camera' }, { name: 'microphone' }],
+  geolocation: [{ name: 'geolocation' }],
+  midi: [{ name: 'midi' }],
+  midiSysex: [{ name: 'midi', sysex: true }],
+  'display-capture': [{ name: 'display-capture' }],
+  'idle-detection': [{ name: 'idle-detection' }],
+  'speaker-selection': [{ name: 'speaker-selection' }],
+}
+
+/** Asked for by the page's ordinary work, which no question should interrupt. */
+const granted: Protocol.Browser.PermissionDescriptor[] = [
+  { name: 'clipboard-read' },
+  { name: 'clipboard-write' },
+  { name: 'clipboard-write', allowWithoutSanitization: true },
+]
+
+export async function denyPermissions(browser: Session, names: readonly string[]): Promise<void> {
+  const set =
+    (setting: 'denied' | 'granted') => (permission: Protocol.Browser.PermissionDescriptor) =>
+      browser.send('Browser.setPermission', { permission, setting }).catch((error: Error) => {
+        if (error instanceof GoneError) return
+        console.warn(
+          `[orrelin-os] Permission "${permission.name}" stays as it was: ${error.message}`,
+        )
+      })
+  await Promise.all([
+    ...names.flatMap((name) => chromiumNames[name] ?? []).map(set('denied')),
+    ...granted.map(set('granted')),
+  ])
+}

@@ -1,0 +1,150 @@
+import { readFile } from 'node:fs/promises'
+import path from 'node:path'
+import type { Protocol } from 'devtools-protocol'
+import type { HostOptions, SchemeResponse } from './api.ts'
+import type { Session } from './devtools.ts'
+import { privateUrl, type Shell, schemeOrigin } from './shell-urls.ts'
+
+export type AnswerOptions = Pick<
+  HostOptions,
+  'rendererFolder' | 'contentSecurityPolicy' | 'deniedPermissions' | 'schemes'
+>
+
+type Answer = (url: string) => Promise<SchemeResponse> | SchemeResponse | undefined
+
+const contentTypes: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.map': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.wasm': 'application/wasm',
+}
+
+/** The names by which a document's policy can withhold a device from itself and all its frames. */
+const policyNames: Record<string, string[]> = {
+  media: ['camera', 'microphone'],
+  midi: ['midi'],
+  geolocation: ['geolocation'],
+  'display-capture': ['display-capture'],
+  'idle-detection': ['idle-detection'],
+  hid: ['hid'],
+  serial: ['serial'],
+  usb: ['usb'],
+  bluetooth: ['bluetooth'],
+  'speaker-selection': ['speaker-selection'],
+}
+
+/** Answers what the page's own origin and the private schemes hold; undefined for all else. */
+export function createAnswers(shell: Shell, options: AnswerOptions): Answer {
+  const documentHeaders = {
+    'Content-Security-Policy': options.contentSecurityPolicy,
+    'Permissions-Policy': options.deniedPermissions
+      .flatMap((name) => policyNames[name] ?? [])
+      .map((name) => `${name}=()`)
+      .join(', '),
+  }
+  return (url) => {
+    const target = privateUrl(url, Object.keys(options.schemes))
+    if (target) return options.schemes[target.scheme]!(target.url)
+    if (shell.isDevelopment || new URL(url).origin !== shell.origin) return undefined
+    return readRendererFile(options.rendererFolder, new URL(url).pathname, documentHeaders)
+  }
+}
+
+async function readRendererFile(
+  folder: string,
+  pathname: string,
+  documentHeaders: Record<string, string>,
+): Promise<SchemeResponse> {
+  try {
+    const root = path.resolve(folder)
+    const file = path.join(root, decodeURIComponent(pathname))
+    if (!file.startsWith(root + path.sep)) throw new Error('Outside the page folder.')
+    const type = contentTypes[path.extname(file)] ?? 'application/octet-stream'
+    return {
+      status: 200,
+      headers: {
+        'Content-Type': type,
+        'X-Content-Type-Options': 'nosniff',
+        ...(type.startsWith('text/html') && documentHeaders),
+      },
+      body: await readFile(file),
+    }
+  } catch {
+    return { status: 404, headers: { 'Content-Type': 'text/plain' }, body: 'Not found' }
+  }
+}
+
+export interface RequestRules {
+  shell: Shell
+  schemes: string[]
+  mainFrameId: string
+  answer: Answer
+  /** Asked for documents of the main frame only. */
+  mayLoad(url: string): boolean
+}
+
+/** Every document request passes here, and so does all that the private origins are asked for. */
+export async function guardRequests(session: Session, rules: RequestRules): Promise<void> {
+  const origins = [
+    ...(rules.shell.isDevelopment ? [] : [rules.shell.origin]),
+    ...rules.schemes.map(schemeOrigin),
+  ]
+  session.on('Fetch.requestPaused', (paused) => {
+    decide(session, rules, paused).catch(() => {
+      // The page went away or moved on while its request was being answered.
+    })
+  })
+  await session.send('Fetch.enable', {
+    patterns: [
+      ...origins.map((origin) => ({ urlPattern: `${origin}/*` })),
+      { urlPattern: '*', resourceType: 'Document' as const },
+    ],
+  })
+}
+
+async function decide(
+  session: Session,
+  rules: RequestRules,
+  paused: Protocol.Fetch.RequestPausedEvent,
+): Promise<void> {
+  const { requestId, request, resourceType, frameId } = paused
+  const isMainDocument = resourceType === 'Document' && frameId === rules.mainFrameId
+  if (isMainDocument && !rules.mayLoad(request.url)) {
+    // An aborted request leaves the document that asked for it in place.
+    await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    return
+  }
+  const response = await answerSafely(rules.answer, request.url)
+  if (response) await fulfill(session, requestId, response)
+  else await session.send('Fetch.continueRequest', { requestId })
+}
+
+async function answerSafely(answer: Answer, url: string): Promise<SchemeResponse | undefined> {
+  try {
+    return await answer(url)
+  } catch (error) {
+    console.error(`[orrelin-os] Could not answer ${url}:`, error)
+    return { status: 500, headers: { 'Content-Type': 'text/plain' }, body: 'Internal error' }
+  }
+}
+
+export async function fulfill(
+  session: Session,
+  requestId: string,
+  { status, headers, body }: SchemeResponse,
+): Promise<void> {
+  await session.send('Fetch.fulfillRequest', {
+    requestId,
+    responseCode: status,
+    responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+    body: Buffer.from(body).toString('base64'),
+  })
+}

@@ -1,0 +1,95 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { build } from 'esbuild'
+import { type Browser, type Page as BrowserPage, chromium } from 'playwright-core'
+import { createHost, type Host, type HostOptions, type HostWindow } from './index.ts'
+import type { PageTransport } from './page-api.ts'
+
+declare global {
+  var bridge: PageTransport
+}
+
+export interface TestHost {
+  host: Host
+  folder: string
+  window: HostWindow
+  page: BrowserPage
+  browser: Browser
+  options: HostOptions
+  close(): Promise<void>
+}
+
+/** A real Chromium around a page that says "loaded" and whose `bridge` is the bare transport. */
+export async function startTestHost(overrides: Partial<HostOptions> = {}): Promise<TestHost> {
+  const folder = mkdtempSync(path.join(tmpdir(), 'host-'))
+  const file = (name: string, text: string) => writeFileSync(path.join(folder, name), text)
+  file('index.html', '<!doctype html><title>Shell</title><body><script src="/shell.js"></script>')
+  file('shell.js', "bridge.send('loaded', [])")
+  file('other.html', '<!doctype html><title>Other</title>')
+  file('popout.html', '<!doctype html><title>Popout</title>')
+  const bridgeScriptPath = path.join(folder, 'bridge.js')
+  await build({
+    stdin: {
+      contents: `import { createPageTransport } from './page/transport.ts'
+        window.bridge = createPageTransport()`,
+      resolveDir: fileURLToPath(new URL('.', import.meta.url)),
+    },
+    outfile: bridgeScriptPath,
+    bundle: true,
+    format: 'iife',
+  })
+  const options: HostOptions = {
+    appName: 'Test',
+    appId: 'test.host',
+    userDataFolder: path.join(folder, 'data'),
+    rendererFolder: folder,
+    bridgeScriptPath,
+    contentSecurityPolicy: "default-src 'self'; frame-src https://private.localhost",
+    silent: true,
+    deniedPermissions: ['media', 'geolocation', 'usb'],
+    schemes: {},
+    onRequest: async () => undefined,
+    onMessage() {},
+    onWindowCreated() {},
+    onAllWindowsClosed() {},
+    onQuitRequested() {},
+    onFatal(error) {
+      throw error
+    },
+    ...overrides,
+  }
+  const port = await findFreePort()
+  process.env.ORRELIN_OS_DEBUG_PORT = String(port)
+  const host = await createHost(options)
+  const window = await host.openWindow()
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const page = browser.contexts()[0]!.pages()[0]!
+  await page.waitForFunction(() => 'bridge' in globalThis)
+  return {
+    host,
+    folder,
+    window,
+    page,
+    browser,
+    options,
+    async close() {
+      await browser.close()
+      await host.close()
+      rmSync(folder, { recursive: true, force: true })
+    },
+  }
+}
+
+export function findFreePort(): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const server = createServer()
+    server.once('error', reject)
+    server.listen(0, '127.0.0.1', () => {
+      const address = server.address()
+      server.close(() => resolve(typeof address === 'object' && address ? address.port : 0))
+    })
+  })
+}

@@ -1,0 +1,204 @@
+import { readFileSync } from 'node:fs'
+import type { HostOptions, HostWindow } from './api.ts'
+import { type Bridge, createBridge } from './bridge.ts'
+import type { DevTools } from './devtools.ts'
+import { watchDocument } from './document-watch.ts'
+import { createQueue, type Queue } from './queue.ts'
+import { createAnswers, guardRequests } from './requests.ts'
+import { isAllowedNavigation, isPopoutUrl, type Shell } from './shell-urls.ts'
+import type { Target } from './targets.ts'
+import { createWindow, type ManagedWindow } from './window.ts'
+import { bindingName } from './wire.ts'
+
+/** After a crash the page is loaded again, unless it had only just been. */
+const crashLoopMs = 30_000
+
+export interface WindowsOptions extends HostOptions {
+  shell: Shell
+  devTools: DevTools
+  isHeadless: boolean
+  onFilePath(path: string): void
+}
+
+export interface Windows {
+  attachMain(target: Target): Promise<HostWindow>
+  /** Takes in a window that a page opened, or closes it. */
+  attachOpened(target: Target): Promise<void>
+  targetIdOf(window: HostWindow): string | undefined
+}
+
+interface Entry {
+  window: ManagedWindow
+  targetId: string
+  openerId?: string
+  /** What the page asked to open, in the order in which the windows arrive. */
+  requested?: Queue<string>
+}
+
+export function createWindows(options: WindowsOptions): Windows {
+  const { shell, devTools } = options
+  const { browser } = devTools
+  const entries = new Set<Entry>()
+  const answer = createAnswers(shell, options)
+  const bridgeScript = `if (window === top) {\n${readFileSync(options.bridgeScriptPath, 'utf8')}\n}\ndelete globalThis.${bindingName}`
+
+  function add(entry: Entry, closed: Promise<void>) {
+    entries.add(entry)
+    closed.then(() => {
+      entries.delete(entry)
+      entry.window.emit('closed')
+      closePopouts(entry.targetId)
+      if (entries.size === 0) options.onAllWindowsClosed()
+    })
+    options.onWindowCreated(entry.window)
+  }
+
+  /** Their content belongs to the opener's document and dies with it. */
+  function closePopouts(openerId: string) {
+    for (const entry of entries) if (entry.openerId === openerId) entry.window.close()
+  }
+
+  /** What main windows and popouts have in common. */
+  async function prepare(
+    { session, info }: Target,
+    window: ManagedWindow,
+    mayLoad: (url: string) => boolean,
+  ) {
+    await Promise.all([
+      guardRequests(session, {
+        shell,
+        schemes: Object.keys(options.schemes),
+        mainFrameId: info.targetId,
+        answer,
+        mayLoad,
+      }),
+      session.send('Page.enable'),
+      session.send('Runtime.enable'),
+      session.send('Inspector.enable'),
+      watchDocument(session, () => {
+        window.checkVisibility().catch(() => {})
+      }),
+    ])
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      // Nobody could answer it.
+      if (options.isHeadless && !process.env.ORRELIN_OS_DEBUG_PORT)
+        session
+          .send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' })
+          .catch(() => {})
+    })
+  }
+
+  async function attachMain(target: Target): Promise<HostWindow> {
+    const { session, closed } = target
+    const { targetId } = target.info
+    let bridge: Bridge | undefined
+    let hasShell = false
+    let hadShell = false
+    let lastCrash = Number.NEGATIVE_INFINITY
+    const loadShell = () => {
+      session.send('Page.navigate', { url: shell.url }).catch(() => {})
+    }
+    const window = createWindow({
+      kind: 'main',
+      browser,
+      session,
+      targetId,
+      isSilent: options.silent,
+      isHeadless: options.isHeadless,
+      send: (channel, payload) => bridge?.push(channel, payload),
+      loadShell,
+    })
+    const crashed = () => {
+      bridge?.forgetDocument()
+      hasShell = false
+      closePopouts(targetId)
+      window.emit('crashed')
+      const isLoop = performance.now() - lastCrash < crashLoopMs
+      lastCrash = performance.now()
+      if (!isLoop) loadShell()
+    }
+    bridge = createBridge(session, targetId, shell.origin, {
+      isListening: () => hasShell,
+      request: async (channel, args) => options.onRequest(window.page, channel, args),
+      message: (channel, args) => options.onMessage(window.page, channel, args),
+      filePath: options.onFilePath,
+      overflow() {
+        console.warn('[orrelin-os] A page stopped reading its messages and is loaded again.')
+        session.send('Page.crash').catch(() => {})
+      },
+    })
+    const requested = createQueue<string>()
+    session.on('Page.windowOpen', ({ url }) => requested.put(url))
+    session.on('Inspector.targetCrashed', crashed)
+    session.on('Page.frameNavigated', ({ frame }) => {
+      // The blank document that the window started with.
+      if (frame.parentId || (!hadShell && frame.url.startsWith('data:'))) return
+      bridge.forgetDocument()
+      if (hasShell) {
+        closePopouts(targetId)
+        window.emit('reloading')
+      }
+      hasShell = isAllowedNavigation(shell, frame.url)
+      hadShell ||= hasShell
+      if (hasShell || frame.unreachableUrl) return
+      console.warn(`[orrelin-os] Restoring app shell after unexpected document URL: ${frame.url}`)
+      loadShell()
+    })
+    await Promise.all([
+      prepare(target, window, (url) => {
+        const isAllowed = isAllowedNavigation(shell, url)
+        if (!isAllowed)
+          console.warn(`[orrelin-os] Blocked top-level navigation outside app shell: ${url}`)
+        return isAllowed
+      }),
+      session.send('Runtime.addBinding', { name: bindingName }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: bridgeScript }),
+      session.send('Runtime.runIfWaitingForDebugger'),
+    ])
+    add({ window, targetId, requested }, closed)
+    closed.then(bridge.forgetDocument)
+    loadShell()
+    return window
+  }
+
+  async function attachOpened(target: Target): Promise<void> {
+    const { session, closed } = target
+    const { targetId, openerId } = target.info
+    const opener = [...entries].find((entry) => entry.targetId === openerId)
+    const url = await opener?.requested?.take()
+    if (!opener || !url || !isPopoutUrl(shell, url)) {
+      await browser.send('Target.closeTarget', { targetId })
+      return
+    }
+    const window = createWindow({
+      kind: 'popout',
+      browser,
+      session,
+      targetId,
+      isSilent: options.silent,
+      isHeadless: options.isHeadless,
+      send() {},
+      loadShell() {},
+    })
+    let isLoaded = false
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId && !isAllowedPopoutDocument(shell, frame.url)) window.close()
+    })
+    await prepare(target, window, (url) => {
+      const mayLoad = !isLoaded && isPopoutUrl(shell, url)
+      isLoaded = true
+      return mayLoad
+    })
+    add({ window, targetId, openerId }, closed)
+    await session.send('Runtime.runIfWaitingForDebugger')
+  }
+
+  return {
+    attachMain,
+    attachOpened,
+    targetIdOf: (window) => [...entries].find((entry) => entry.window === window)?.targetId,
+  }
+}
+
+const isAllowedPopoutDocument = (shell: Shell, url: string) =>
+  url === 'about:blank' || isPopoutUrl(shell, url)

@@ -1,0 +1,93 @@
+import type { Host, HostWindow } from '../host/index.ts'
+import { agentHandlers } from './agents/handlers.ts'
+import type { App } from './application/app.ts'
+import { applicationHandlers } from './application/application-handlers.ts'
+import { createCommandLog } from './application/command-log.ts'
+import { createDispatcher } from './application/handlers.ts'
+import { createOwnedChildren } from './application/owned-children.ts'
+import { createOwnerLifecycleGuard } from './application/owner-lifecycle.ts'
+import { createQuit, type Quit } from './application/quit.ts'
+import type { StartUp } from './application/startup.ts'
+import { createStateFiles } from './application/state-files.ts'
+import { createAppUpdater, warnOfTranslocation } from './application/updates/app-updater.ts'
+import { createWindows } from './application/windows.ts'
+import { createFiles } from './files/index.ts'
+import { notificationHandlers } from './notifications/index.ts'
+import { createOperations } from './operations/index.ts'
+import { createTerminals } from './terminals/index.ts'
+import { attachWindowLifecycle } from './window-lifecycle.ts'
+import { createWorkspaces } from './workspaces/index.ts'
+
+export type ComposedApp = ReturnType<typeof composeApp>
+
+/** Builds the domains on one another and joins what they answer for. */
+export function composeApp(startup: StartUp, host: Host) {
+  const children = createOwnedChildren()
+  const app: App = {
+    ...createWindows(),
+    startup,
+    host,
+    owners: createOwnerLifecycleGuard(),
+    appendCommandLog: createCommandLog(startup.COMMAND_LOG),
+    registerOwnedChild: children.register,
+  }
+  const state = createStateFiles(startup.USER_DATA)
+  const workspaces = createWorkspaces(app)
+  const files = createFiles(app, workspaces)
+  const terminals = createTerminals(app, workspaces)
+
+  let quit: Quit
+  const updater = createAppUpdater(app, {
+    client: null,
+    state,
+    openWindow: () => host.openWindow(),
+    exitNow: () => quit.exitNow(),
+  })
+  quit = createQuit({
+    host,
+    children,
+    stops: [
+      { stop: files.closeWorkspaceFileWatchers },
+      { stop: terminals.killAllTerminalSessions, withLastWindow: true },
+    ],
+    isInstallingUpdate: () => updater.status().installing,
+    installStagedUpdate: updater.installStagedUpdate,
+  })
+
+  const operations = createOperations(app, {
+    listWorkspaces: workspaces.listWorkspaces,
+    workspaceMapSnapshot: files.workspaceMapSnapshot,
+    allowedRoots: workspaces.allowedRoots,
+    assertAllowedCommandCwd: workspaces.assertAllowedCommandCwd,
+    updateStatus: updater.status,
+  })
+
+  const handlers = {
+    ...applicationHandlers(app, { state, updater, quit }),
+    ...workspaces.handlers,
+    ...files.handlers,
+    ...operations.handlers,
+    ...terminals.handlers,
+    ...notificationHandlers(app, workspaces),
+    ...agentHandlers(),
+  }
+
+  return {
+    handlers,
+    dispatcher: createDispatcher(handlers),
+    quit,
+    attachWindow(window: HostWindow) {
+      attachWindowLifecycle(app, window, {
+        stopWorkOf: terminals.killSessionsOwnedBy,
+        visibilityChanged: files.refreshWorkspaceFileWatchers,
+      })
+    },
+    /** Opens the first window, with the files that the app was started for. */
+    async open(paths: readonly string[]) {
+      workspaces.openExternalFiles(paths)
+      updater.start()
+      await host.openWindow()
+      void warnOfTranslocation(app, updater)
+    },
+  }
+}

@@ -1,0 +1,42 @@
+import type { CoreCommitResult } from '../../shared/files/types.ts'
+import type { StartUp } from '../application/startup.ts'
+import type { Workspaces } from '../workspaces/index.ts'
+import { commitCorePaths } from './core-write.ts'
+import type { LogAction } from './log-action.ts'
+import { createQueue } from './one-at-a-time.ts'
+
+interface CommitSources {
+  startup: Pick<StartUp, 'CORE_ROOT'>
+  workspaces: Pick<Workspaces, 'assertAllowedPath'>
+  logAction: LogAction
+  noteChange: (folder: string) => void
+}
+
+export function createCoreCommits({
+  startup: { CORE_ROOT },
+  workspaces,
+  logAction,
+  noteChange,
+}: CommitSources) {
+  const queue = createQueue()
+
+  return (given: string[], message: string): Promise<CoreCommitResult> =>
+    queue(async () => {
+      const paths = given.map((path) => workspaces.assertAllowedPath(path))
+      const result = await commitCorePaths({ coreRoot: CORE_ROOT, paths, message })
+      noteChange(CORE_ROOT)
+      const sha = result.ok && result.committed ? ` → ${result.sha}` : ''
+      logAction({
+        event: commitEvent(result),
+        label: 'Commit to core',
+        command: `git commit (${paths.length} ${paths.length === 1 ? 'path' : 'paths'})${sha}`,
+        exitStatus: result.ok ? 0 : 1,
+      })
+      return result
+    })
+}
+
+function commitEvent(result: CoreCommitResult): string {
+  if (!result.ok) return 'core.commit_failed'
+  return result.committed ? 'core.commit' : 'core.commit_noop'
+}

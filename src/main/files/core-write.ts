@@ -1,0 +1,134 @@
+import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { basename, resolve } from 'node:path'
+import type { CoreCommitResult } from '../../shared/files/types.ts'
+import { safeStat } from '../application/files.ts'
+import { changeGit, type GitResult, splitRecords } from '../git/index.ts'
+import { isInsideReal } from '../workspaces/path-boundary.ts'
+import { findSecret } from './find-secret.ts'
+
+const GIT_TIMEOUT_MS = 15_000
+const APP_AUTHOR = { name: 'Orrelin OS', email: 'workbench@orrelin-os.localhost' }
+
+export interface CoreCommit {
+  coreRoot: string
+  /** Absolute, or relative to the Core. */
+  paths: string[]
+  message?: string
+  author?: { name?: string; email?: string }
+}
+
+type Refusal = Extract<CoreCommitResult, { ok: false }>
+
+/**
+ * Commits exactly the given files of the Core, locally. What else is staged stays staged and out of
+ * the commit, and a refused commit leaves the index as it was. Nothing is pushed: the Core is
+ * deployed from its remote.
+ */
+export async function commitCorePaths({
+  coreRoot,
+  paths,
+  message,
+  author,
+}: CoreCommit): Promise<CoreCommitResult> {
+  const git: RunGit = (args, environment) =>
+    changeGit(coreRoot, args, { timeout: GIT_TIMEOUT_MS, environment })
+
+  if (!existsSync(coreRoot)) return refusal('Core root not found')
+  const top = await git(['rev-parse', '--show-toplevel'])
+  if (!top.ok) return refusal('Core is not a git repository')
+  const given = paths.filter((path) => path !== '')
+  for (const path of given) {
+    const refused = await refuseFile(path, coreRoot)
+    if (refused) return refused
+  }
+  if (given.length === 0) return refusal('No committable paths given')
+
+  const files = given.map((path) => resolve(coreRoot, path))
+  const branch = (await git(['symbolic-ref', '--quiet', '--short', 'HEAD'])).stdout.trim() || 'HEAD'
+  const others = await git(['ls-files', '--others', '--full-name', '-z', '--', ...files])
+  const differing = await listChanged(git, files)
+  const failed = [others, differing].find(({ ok }) => !ok)
+  if (failed) return refusal(`git can't tell what changed: ${complaint(failed)}`)
+  const untracked = splitRecords(others.stdout)
+  const changed = [...splitRecords(differing.stdout), ...untracked]
+  if (changed.length === 0) {
+    return { ok: true, committed: false, reason: 'no-change', branch, files: [] }
+  }
+
+  // Git commits tracked files by their names alone. New ones have to be staged first, and taken
+  // back when there is no commit.
+  const repository = top.stdout.replace(/\r?\n$/, '')
+  const staged = untracked.map((name) => resolve(repository, name))
+  const unstage = () =>
+    staged.length > 0 &&
+    git(['rm', '--cached', '--force', '--quiet', '--ignore-unmatch', '--', ...staged])
+  if (staged.length > 0) {
+    const added = await git(['add', '--', ...staged])
+    if (!added.ok) {
+      await unstage()
+      return refusal(`git add failed: ${complaint(added)}`)
+    }
+  }
+  const committed = await git(
+    ['commit', '-m', message?.trim() || defaultMessage(changed), '--', ...files],
+    {
+      GIT_AUTHOR_NAME: author?.name || APP_AUTHOR.name,
+      GIT_AUTHOR_EMAIL: author?.email || APP_AUTHOR.email,
+    },
+  )
+  if (!committed.ok) {
+    await unstage()
+    return {
+      ok: false,
+      reason: 'commit-rejected',
+      error: complaint(committed) || 'git commit failed',
+    }
+  }
+  const sha = (await git(['rev-parse', '--short', 'HEAD'])).stdout.trim()
+  return { ok: true, committed: true, sha, branch, files: changed, pushed: false }
+}
+
+type RunGit = (args: string[], environment?: NodeJS.ProcessEnv) => Promise<GitResult>
+
+async function refuseFile(path: string, coreRoot: string): Promise<Refusal | null> {
+  const file = resolve(coreRoot, path)
+  if (!isInsideReal(file, coreRoot)) {
+    return { ok: false, reason: 'outside-core', error: `Path is outside the core: ${path}` }
+  }
+  const status = safeStat(file)
+  if (!status) return refusal(`Path does not exist: ${path}`)
+  if (status.isDirectory()) return refusal(`Path is a directory: ${path}`)
+  const bytes = await readFile(file)
+  const secret = bytes.includes(0) ? null : findSecret(bytes.toString('utf8'))
+  return secret
+    ? {
+        ok: false,
+        reason: 'secret',
+        error: `Refusing to commit — ${secret} detected in ${basename(file)}`,
+      }
+    : null
+}
+
+/** Names relative to the repository's top. Before the first commit every staged file is a change. */
+async function listChanged(git: RunGit, files: string[]): Promise<GitResult> {
+  const hasCommit = (await git(['rev-parse', '--verify', '--quiet', 'HEAD'])).ok
+  const command = hasCommit
+    ? ['diff', '--name-only', '--no-relative', '--no-renames', '-z', 'HEAD']
+    : ['ls-files', '--full-name', '-z']
+  return git([...command, '--', ...files])
+}
+
+function defaultMessage(files: string[]): string {
+  return files.length === 1
+    ? `orrelin-os: edit ${files[0]}`
+    : `orrelin-os: edit ${files.length} core files`
+}
+
+function refusal(error: string): Refusal {
+  return { ok: false, error }
+}
+
+function complaint({ stdout, stderr }: GitResult): string {
+  return stderr.trim() || stdout.trim()
+}

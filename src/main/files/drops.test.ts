@@ -1,0 +1,86 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { writeFiles } from '../git/test-repository.ts'
+import { createTestDesk, PAGE } from './test-desk.ts'
+
+const textOf = (...path: string[]) => readFileSync(join(...path), 'utf8')
+
+test('inside files are moved, dropped outside files are copied, others stay out', async () => {
+  const { core, outside, handlers, dropped, pushed } = createTestDesk({
+    'a.md': 'a',
+    'to/x': '',
+  })
+  writeFiles(outside, { 'photo.png': 'photo', 'private.key': 'key' })
+  const to = join(core, 'to')
+  const photo = join(outside, 'photo.png')
+  dropped.add(photo)
+  const sources = [join(core, 'a.md'), join(core, 'none'), photo, join(outside, 'private.key')]
+
+  const answer = await handlers['kelvo:dropPaths'](PAGE, sources, to)
+
+  expect(answer).toEqual({
+    ok: true,
+    results: [
+      { src: sources[0], target: join(to, 'a.md'), status: 'moved' },
+      { src: sources[1], status: 'error', reason: 'source-missing' },
+      { src: sources[2], target: join(to, 'photo.png'), status: 'copied' },
+      { src: sources[3], status: 'error', reason: 'Path is outside approved roots' },
+    ],
+  })
+  expect(readdirSync(to).sort()).toEqual(['a.md', 'photo.png', 'x'])
+  expect([existsSync(sources[0]!), existsSync(photo)]).toEqual([false, true])
+  expect(pushed).toMatchObject([{ payload: { root: to, folder: to, eventType: 'rename' } }])
+})
+
+test('an existing name is replaced whole, and only when the operator says so', async () => {
+  const { core, handlers, desk, asked } = createTestDesk({
+    'new/docs/b': 'new',
+    'to/docs/a': 'old',
+  })
+  const drop = () => handlers['kelvo:dropPaths'](PAGE, join(core, 'new/docs'), join(core, 'to'))
+  desk.answer = 1
+  expect(await drop()).toMatchObject({ results: [{ status: 'skipped', reason: 'exists' }] })
+  desk.answer = 0
+  expect(await drop()).toMatchObject({ results: [{ status: 'moved' }] })
+  expect(readdirSync(join(core, 'to'))).toEqual(['docs'])
+  expect(readdirSync(join(core, 'to/docs'))).toEqual(['b'])
+  expect(asked[0]).toMatchObject({ message: '"docs" already exists here.' })
+})
+
+test('names as long as they can be are moved and saved too', async () => {
+  const name = 'x'.repeat(255)
+  const { core, handlers } = createTestDesk({ [name]: 'old', 'to/x': '' })
+  await handlers['kelvo:saveFile'](PAGE, join(core, name), 'new')
+  await handlers['kelvo:dropPaths'](PAGE, join(core, name), join(core, 'to'))
+  expect(textOf(core, 'to', name)).toBe('new')
+})
+
+test('drops that would lose something are refused', async () => {
+  const { core, outside, workspaces, handlers, pushed } = createTestDesk({
+    'folder/sub/a': 'a',
+    'folder/shop/x': '',
+    'shop/y': '',
+    b: 'b',
+  })
+  workspaces.addWorkspace({ root: join(core, 'shop') })
+  const drop = async (source: string, to: string) => handlers['kelvo:dropPaths'](PAGE, [source], to)
+  const reason = (text: string) => ({ results: [{ reason: text }] })
+  expect(await drop(join(core, 'b'), core)).toMatchObject(reason('same-location'))
+  expect(await drop(join(core, 'folder'), join(core, 'folder/sub'))).toMatchObject(
+    reason('into-itself'),
+  )
+  expect(await drop(join(core, 'folder/shop'), core)).toMatchObject(
+    reason("A connected folder can't be replaced"),
+  )
+  expect(await drop(join(core, 'b'), outside)).toEqual({
+    ok: false,
+    error: 'Path is outside approved roots',
+    results: [],
+  })
+  expect(await drop(join(core, 'folder'), join(core, 'b'))).toMatchObject({
+    error: 'Drop destination is not a folder',
+  })
+  expect(textOf(core, 'folder/sub/a')).toBe('a')
+  expect(pushed).toEqual([])
+})

@@ -1,0 +1,62 @@
+import { basename } from 'node:path'
+import type { Page } from '../../host/api.ts'
+import type { DropResult } from '../../shared/files/types.ts'
+import type { App } from '../application/app.ts'
+import { envelope } from '../application/handlers.ts'
+import type { Workspaces } from '../workspaces/index.ts'
+import { dropPaths } from './file-drop-ops.ts'
+import { createQueue } from './one-at-a-time.ts'
+
+interface DropSources {
+  app: Pick<App, 'host' | 'sendToAllWindows' | 'windowFromEvent'>
+  workspaces: Pick<Workspaces, 'allowedRoots'>
+  noteChange: (folder: string) => void
+}
+
+export function createDrops({ app, workspaces, noteChange }: DropSources) {
+  // One question at a time: a second drop waits until the first is settled.
+  const queue = createQueue()
+
+  return (page: Page, sources: string[], destination: string): Promise<DropResult> =>
+    envelope(
+      () =>
+        queue(async () => {
+          const results = await dropPaths(sources, destination, {
+            roots: workspaces.allowedRoots(),
+            mayEnter: (source) => app.host.wasDropped(source),
+            confirmOverwrite: (target) => confirmOverwrite(app, page, target),
+          })
+          if (results.some(({ status }) => status === 'moved' || status === 'copied')) {
+            noteChange(destination)
+            app.sendToAllWindows('kelvo:workspaceFilesChanged', {
+              root: destination,
+              path: destination,
+              rel: '',
+              folder: destination,
+              eventType: 'rename',
+              generatedAt: new Date().toISOString(),
+            })
+          }
+          return { ok: true as const, results }
+        }),
+      { results: [] },
+    )
+}
+
+async function confirmOverwrite(
+  app: Pick<App, 'host' | 'windowFromEvent'>,
+  page: Page,
+  target: string,
+): Promise<boolean> {
+  const choice = await app.host.showMessageBox({
+    type: 'warning',
+    title: 'Replace item',
+    message: `"${basename(target)}" already exists here.`,
+    detail: 'Replace it with the dragged item, or skip it?',
+    buttons: ['Replace', 'Skip'],
+    defaultIndex: 0,
+    cancelIndex: 1,
+    parent: app.windowFromEvent(page),
+  })
+  return choice === 0
+}

@@ -1,0 +1,106 @@
+import { type Dirent, readdirSync, statSync } from 'node:fs'
+import { basename, join, relative, sep } from 'node:path'
+import type { FileEntry } from '../../shared/files/types.ts'
+import type { StartUp } from '../application/startup.ts'
+import { isInside } from '../workspaces/path-boundary.ts'
+import { createBreather } from './breather.ts'
+import type { GitDecorations } from './git-decorations.ts'
+import { createCoreNaming } from './workspace-paths.ts'
+
+export const SKIPPED_NAMES = new Set([
+  '.git',
+  'node_modules',
+  '.next',
+  '.vercel',
+  'dist',
+  'web-build',
+])
+
+/** Build clutter that no listing, search or watcher looks at. */
+export function shouldSkipEntry(name: string): boolean {
+  return SKIPPED_NAMES.has(name)
+}
+
+export type EntryReader = ReturnType<ReturnType<typeof createEntries>['reader']>
+
+export function createEntries(
+  { CORE_ROOT, WORKSPACE_ROOT }: Pick<StartUp, 'CORE_ROOT' | 'WORKSPACE_ROOT'>,
+  git: Pick<GitDecorations, 'reader'>,
+) {
+  const knownPath = createCoreNaming(CORE_ROOT)
+  const workspaceRel = (path: string) =>
+    withSlashes(relative(WORKSPACE_ROOT, knownPath(path))) || '.'
+  /** The path as the operator reads it. */
+  const displayRel = (path: string) => {
+    const known = knownPath(path)
+    return isInside(known, CORE_ROOT) ? withSlashes(relative(CORE_ROOT, known)) : workspaceRel(path)
+  }
+
+  function undecoratedEntry(path: string, depth: number): FileEntry {
+    const status = statOrNull(path)
+    const fromWorkspace = workspaceRel(path)
+    return {
+      path,
+      rel: displayRel(path),
+      workspaceRel: fromWorkspace,
+      name: basename(path) || fromWorkspace,
+      type: status?.isDirectory() ? 'directory' : 'file',
+      depth,
+      updatedMs: status?.mtimeMs ?? 0,
+      size: status?.isFile() ? status.size : 0,
+      exists: status !== null,
+    }
+  }
+
+  /** One reader a request: all of its entries show the same state of their repositories. */
+  function reader() {
+    const decoration = git.reader()
+    return {
+      async safeEntry(path: string, depth = 0): Promise<FileEntry> {
+        const entry = undecoratedEntry(path, depth)
+        const { status } = await decoration(path, entry.type === 'directory')
+        if (status) entry.gitStatus = status
+        return entry
+      },
+      /** What a file surface shows of a folder, in the order of the file system. */
+      async visibleChildren(folder: string): Promise<Dirent[]> {
+        const visible: Dirent[] = []
+        const breathe = createBreather()
+        for (const child of readFolder(folder)) {
+          await breathe()
+          if (shouldSkipEntry(child.name)) continue
+          const answer = decoration(join(folder, child.name), child.isDirectory())
+          const { hidden } = answer instanceof Promise ? await answer : answer
+          if (!hidden) visible.push(child)
+        }
+        return visible
+      },
+      async isIgnored(file: string): Promise<boolean> {
+        return (await decoration(file, false)).ignored
+      },
+    }
+  }
+
+  return { displayRel, workspaceRel, reader }
+}
+
+export function withSlashes(path: string): string {
+  return sep === '/' ? path : path.replaceAll(sep, '/')
+}
+
+/** An unreadable folder has nothing to show. */
+export function readFolder(folder: string): Dirent[] {
+  try {
+    return readdirSync(folder, { withFileTypes: true })
+  } catch {
+    return []
+  }
+}
+
+function statOrNull(path: string) {
+  try {
+    return statSync(path)
+  } catch {
+    return null
+  }
+}

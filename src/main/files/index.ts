@@ -1,0 +1,75 @@
+import { dirname, join } from 'node:path'
+import type { App } from '../application/app.ts'
+import { siteConfig } from '../engine/site-config.ts'
+import type { Workspaces } from '../workspaces/index.ts'
+import { createCoreCommits } from './core-commits.ts'
+import { createDrops } from './drops.ts'
+import { createEntries } from './entries.ts'
+import { createGitDecorations } from './git-decorations.ts'
+import { fileHandlers } from './handlers.ts'
+import { createListing } from './listing.ts'
+import { createActionLog } from './log-action.ts'
+import { createOpeners } from './open.ts'
+import { createQuickNotes } from './quick-notes.ts'
+import { createReadSave } from './read-save.ts'
+import { createReferenceSearch } from './references.ts'
+import { createTerminalLinks } from './terminal-links.ts'
+import { createWatchThread } from './watch-thread.ts'
+import { createWorkspaceMap } from './workspace-map.ts'
+import { createWorkspaceFileResolver } from './workspace-paths.ts'
+import { createWorkspaceWatchers } from './workspace-watchers.ts'
+
+export { FILE_ROOTS } from './listing.ts'
+export { walk } from './walk.ts'
+
+export type Files = ReturnType<typeof createFiles>
+
+export function createFiles(app: App, workspaces: Workspaces) {
+  const { startup } = app
+  const git = createGitDecorations()
+  const entries = createEntries(startup, git)
+  const logAction = createActionLog(app)
+  const resolveWorkspaceFile = createWorkspaceFileResolver(
+    startup,
+    () => siteConfig().legacyClientRoot,
+  )
+  const map = createWorkspaceMap({ startup, workspaces, entries })
+  const watchers = createWorkspaceWatchers({
+    app,
+    workspaces,
+    noteChange: git.noteChange,
+    watch: createWatchThread(join(dirname(startup.ENGINE_DIR), 'watch-worker.js')),
+  })
+  workspaces.onChanged(watchers.refreshWorkspaceFileWatchers)
+
+  const services = {
+    listing: createListing({
+      startup,
+      workspaces,
+      entries,
+      nodeMappedPaths: map.nodeMappedPaths,
+    }),
+    readSave: createReadSave({ startup, workspaces, resolveWorkspaceFile, logAction }),
+    openers: createOpeners({ app, workspaces, logAction }),
+    resolveTerminalLink: createTerminalLinks({ startup, workspaces, entries }),
+    map,
+    searchReferences: createReferenceSearch({
+      startup,
+      workspaces,
+      entries,
+      mapPath: map.mapPath,
+    }),
+    watchers,
+    notes: createQuickNotes({ startup, workspaces }),
+    drop: createDrops({ app, workspaces, noteChange: git.noteChange }),
+    commitCore: createCoreCommits({ startup, workspaces, logAction, noteChange: git.noteChange }),
+  }
+  return {
+    handlers: fileHandlers(app, workspaces, services, resolveWorkspaceFile),
+    /** After every change of a window's visibility, and once when the app is ready. */
+    refreshWorkspaceFileWatchers: watchers.refreshWorkspaceFileWatchers,
+    closeWorkspaceFileWatchers: watchers.closeWorkspaceFileWatchers,
+    resolveWorkspaceFile,
+    workspaceMapSnapshot: map.workspaceMapSnapshot,
+  }
+}

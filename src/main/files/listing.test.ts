@@ -1,0 +1,112 @@
+import { mkdirSync, rmSync, symlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import type { FileEntry } from '../../shared/files/types.ts'
+import { git, initRepository, writeFiles } from '../git/test-repository.ts'
+import { createGitDecorations } from './git-decorations.ts'
+import { createTestDesk, PAGE } from './test-desk.ts'
+
+const summary = (entries: FileEntry[]) =>
+  entries.map(({ rel, depth, gitStatus }) => [rel, depth, ...(gitStatus ? [gitStatus] : [])])
+
+test('a listing shows what git shows, folders first, with the status of everything below', async () => {
+  const { core, handlers } = createTestDesk({
+    '.gitignore': 'größe/\n*.log\n.orrelin/\n',
+    'b.txt': 'b',
+    'a.md': 'a',
+    'Src/kept.ts': 'kept',
+    'Src/gone.ts': 'gone',
+    'Src/old.ts': 'a text that is moved',
+  })
+  initRepository(core)
+  writeFiles(core, {
+    'größe/cache': '',
+    'run.log': '',
+    '.orrelin/workspace.json': '{}',
+    'node_modules/x/index.js': '',
+    'b.txt': 'changed',
+    'Src/new/deep.ts': '',
+  })
+  rmSync(join(core, 'Src/gone.ts'))
+  git(core, 'mv', 'Src/old.ts', 'Src/renamed.ts')
+  symlinkSync('/', join(core, 'link'))
+
+  expect(summary(await handlers['kelvo:browseWorkspace'](PAGE, core, undefined))).toEqual([
+    ['', 0, 'renamed'],
+    ['.orrelin', 1],
+    ['.orrelin/workspace.json', 2],
+    ['Src', 1, 'renamed'],
+    ['Src/new', 2, 'untracked'],
+    ['Src/kept.ts', 2],
+    ['Src/renamed.ts', 2, 'renamed'],
+    ['.gitignore', 1],
+    ['a.md', 1],
+    ['b.txt', 1, 'modified'],
+  ])
+})
+
+test('names may end in a blank, and hold their accents in either form', async () => {
+  const { core, handlers } = createTestDesk({ 'folder /line\nbreak': '', '.gitignore': 'größe/' })
+  initRepository(core)
+  writeFiles(core, { 'größe/cache': '' })
+  const listed = await handlers['kelvo:browseWorkspace'](PAGE, join(core, 'folder '), 1)
+  expect(listed.map(({ name }) => name)).toEqual(['folder ', 'line\nbreak'])
+  const decorate = createGitDecorations().reader()
+  expect(await decorate(join(core, 'größe'.normalize('NFD')), true)).toMatchObject({ hidden: true })
+})
+
+test('the depth is bounded, and a file lists its folder', async () => {
+  const { core, handlers } = createTestDesk({ '1/2/3/4/5/6': '' })
+  const depths = async (path: string, maxDepth: unknown) =>
+    (await handlers['kelvo:browseWorkspace'](PAGE, path, maxDepth)).map(({ depth }) => depth)
+  expect(await depths(core, 0)).toEqual([0, 1, 2])
+  expect(await depths(core, 1)).toEqual([0, 1])
+  expect(await depths(core, 9)).toEqual([0, 1, 2, 3, 4])
+  expect(await depths(core, -1)).toEqual([0])
+  expect(await depths(join(core, '1/2/3/4/5/6'), 2)).toEqual([0, 1])
+})
+
+test('a file from outside that the system opened shows nothing beside it', async () => {
+  const { outside, workspaces, handlers } = createTestDesk()
+  writeFiles(outside, { 'opened.txt': '', 'private.txt': '' })
+  workspaces.grantExternalFile(join(outside, 'opened.txt'))
+  const browse = (path: string) => handlers['kelvo:browseWorkspace'](PAGE, path, 2)
+  expect((await browse(join(outside, 'opened.txt'))).map(({ name }) => name)).toEqual([
+    'opened.txt',
+  ])
+  await expect(browse(outside)).rejects.toThrow('Path is outside approved roots')
+})
+
+test('a search looks at names and paths of the chosen folder only', async () => {
+  const { core, outside, workspaces, handlers } = createTestDesk({ 'src/a.ts': '', 'b.txt': '' })
+  writeFiles(outside, { 'src-notes.md': '' })
+  const { id } = workspaces.addWorkspace({ root: outside })
+  const search = async (nodeId: string) =>
+    (await handlers['kelvo:searchWorkspace'](PAGE, ' SRC ', nodeId)).map(({ path }) => path)
+  expect(await search('')).toEqual([join(core, 'src'), join(core, 'src/a.ts')])
+  expect(await search(`workspace:${id}`)).toEqual([join(outside, 'src-notes.md')])
+})
+
+test('fixed roots list the newest files; others are refused', async () => {
+  const { handlers } = createTestDesk({
+    'orrelin-mind/a/b/deep.md': '',
+    'orrelin-mind/a/b/c/d': '',
+    'secrets/x': '',
+  })
+  expect(await handlers['kelvo:browseFiles'](PAGE, undefined)).toMatchObject([{ name: 'deep.md' }])
+  await expect(handlers['kelvo:browseFiles'](PAGE, 'secrets')).rejects.toThrow('Unknown file root')
+})
+
+test('a connected folder is a node of its own; the Core is none', async () => {
+  const { outside, workspaces, handlers } = createTestDesk()
+  writeFiles(outside, { 'a.md': '' })
+  mkdirSync(join(outside, 'docs'))
+  const { id } = workspaces.addWorkspace({ root: outside, name: 'Shop' })
+  expect(await handlers['kelvo:getWorkspaceRootNode'](PAGE, id)).toMatchObject({
+    id: `workspace:${id}`,
+    label: 'Shop',
+    folders: [{ name: 'docs', why: 'docs is at the top of Shop.' }],
+    files: [{ name: 'a.md', mapped: 'a.md', depth: 1 }],
+  })
+  expect(await handlers['kelvo:getWorkspaceRootNode'](PAGE, '__brackwell__')).toBeNull()
+})

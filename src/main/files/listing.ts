@@ -1,0 +1,199 @@
+import { existsSync, statSync } from 'node:fs'
+import { dirname, join, relative } from 'node:path'
+import type {
+  FileEntry,
+  MappedEntry,
+  RootFileEntry,
+  WorkspaceMapNode,
+} from '../../shared/files/types.ts'
+import { safeStat } from '../application/files.ts'
+import type { StartUp } from '../application/startup.ts'
+import type { Workspaces } from '../workspaces/index.ts'
+import { createBreather } from './breather.ts'
+import type { createEntries, EntryReader } from './entries.ts'
+import { walk } from './walk.ts'
+
+const MAX_ENTRIES_PER_FOLDER = 240
+const MAX_DEPTH = 4
+const MAX_SEARCH_HITS = 160
+const SEARCH_LEVELS = 6
+const MAX_ROOT_FILES = 200
+
+/** The folders of the Core that may be browsed as a whole. */
+export const FILE_ROOTS = ['orrelin-mind', 'clients', 'agents', 'scripts', 'skills', 'security']
+
+const ROOT_NODE_ACTIONS = [
+  'Open selected file in workbench',
+  'Reveal selected entry in Finder',
+  'Start terminal rooted at this folder',
+]
+
+interface ListingSources {
+  startup: Pick<StartUp, 'CORE_ROOT' | 'TESSELLAR_ROOT'>
+  workspaces: Pick<Workspaces, 'assertAllowedPath' | 'assertInsideAllowedRoots' | 'findWorkspace'>
+  entries: ReturnType<typeof createEntries>
+  nodeMappedPaths: (nodeId: string) => Promise<string[]>
+}
+
+export function createListing({ startup, workspaces, entries, nodeMappedPaths }: ListingSources) {
+  /** A single file that the operating system opened says nothing about its folder. */
+  function isInsideRoots(target: string): boolean {
+    try {
+      workspaces.assertInsideAllowedRoots(target)
+      return true
+    } catch {
+      return false
+    }
+  }
+
+  return {
+    /** The start folder first, then every folder followed directly by what it holds. */
+    async listDirectory(targetPath: string | null, maxDepth: unknown): Promise<FileEntry[]> {
+      if (!targetPath) throw new Error('No workspace path selected')
+      const target = workspaces.assertAllowedPath(targetPath)
+      if (!existsSync(target)) throw new Error('Path does not exist')
+      const reader = entries.reader()
+      if (!isInsideRoots(target)) return [await reader.safeEntry(target)]
+
+      const start = statSync(target).isDirectory() ? target : dirname(target)
+      const listed = [await reader.safeEntry(start)]
+      await listBelow(start, 0, depthLimit(maxDepth), reader, listed)
+      return listed
+    },
+
+    async searchWorkspace(query: string, nodeId: string): Promise<FileEntry[]> {
+      const wanted = query.trim().toLowerCase()
+      if (!wanted) return []
+      const mapped = (await nodeMappedPaths(nodeId)).filter(isFolder)
+      const roots =
+        mapped.length > 0
+          ? mapped
+          : [startup.CORE_ROOT, startup.TESSELLAR_ROOT].filter((root) => existsSync(root))
+      const reader = entries.reader()
+      const matches = (path: string, name: string) =>
+        `${name} ${entries.displayRel(path)}`.toLowerCase().includes(wanted)
+      const hits = new Set<string>()
+      for (const root of roots) {
+        await searchBelow(workspaces.assertAllowedPath(root), 1, matches, reader, hits)
+      }
+      const found = await Promise.all([...hits].map((path) => reader.safeEntry(path)))
+      return found.sort(
+        (a, b) =>
+          foldersFirst(a.type === 'directory', b.type === 'directory') || byText(a.rel, b.rel),
+      )
+    },
+
+    /** The newest files of one of the Core's own folders. */
+    async browseRoot(rootKey: string): Promise<RootFileEntry[]> {
+      if (!FILE_ROOTS.includes(rootKey)) throw new Error('Unknown file root')
+      const reader = entries.reader()
+      const files: RootFileEntry[] = []
+      await walk(join(startup.CORE_ROOT, rootKey), 2, async (path) => {
+        if (await reader.isIgnored(path)) return
+        const status = safeStat(path)
+        files.push({
+          path,
+          rel: relative(startup.CORE_ROOT, path),
+          name: path.slice(dirname(path).length + 1),
+          updatedMs: status?.mtimeMs ?? 0,
+          size: status?.size ?? 0,
+        })
+      })
+      return files.sort(newestFirst).slice(0, MAX_ROOT_FILES)
+    },
+
+    /** A connected folder as a node of its own. */
+    async getWorkspaceRootNode(id: string): Promise<WorkspaceMapNode | null> {
+      const workspace = workspaces.findWorkspace(id)
+      if (!workspace?.path) return null
+      const { name, path: root } = workspace
+      const reader = entries.reader()
+      const breathe = createBreather()
+      const mapped: MappedEntry[] = []
+      for (const child of await reader.visibleChildren(root)) {
+        await breathe()
+        mapped.push({
+          ...(await reader.safeEntry(join(root, child.name), 1)),
+          mapped: child.name,
+          why: `${child.name} is at the top of ${name}.`,
+        })
+      }
+      mapped.sort(newestFirst)
+      return {
+        id: `workspace:${workspace.id}`,
+        label: name,
+        summary: `Top-level contents of ${root}.`,
+        folders: mapped.filter((entry) => entry.type === 'directory'),
+        files: mapped.filter((entry) => entry.type === 'file'),
+        workflows: [],
+        logs: [],
+        prompts: [],
+        safeActions: [...ROOT_NODE_ACTIONS],
+      }
+    },
+  }
+}
+
+async function listBelow(
+  folder: string,
+  level: number,
+  limit: number,
+  reader: EntryReader,
+  listed: FileEntry[],
+  breathe = createBreather(),
+): Promise<void> {
+  if (level >= limit) return
+  const children = (await reader.visibleChildren(folder)).sort(
+    (a, b) => foldersFirst(a.isDirectory(), b.isDirectory()) || byText(a.name, b.name),
+  )
+  for (const child of children.slice(0, MAX_ENTRIES_PER_FOLDER)) {
+    await breathe()
+    const path = join(folder, child.name)
+    if (child.isDirectory()) {
+      listed.push(await reader.safeEntry(path, level + 1))
+      await listBelow(path, level + 1, limit, reader, listed, breathe)
+    } else if (child.isFile()) {
+      listed.push(await reader.safeEntry(path, level + 1))
+    }
+  }
+}
+
+async function searchBelow(
+  folder: string,
+  level: number,
+  matches: (path: string, name: string) => boolean,
+  reader: EntryReader,
+  hits: Set<string>,
+  breathe = createBreather(),
+): Promise<void> {
+  if (level > SEARCH_LEVELS) return
+  for (const child of await reader.visibleChildren(folder)) {
+    if (hits.size >= MAX_SEARCH_HITS) return
+    await breathe()
+    const path = join(folder, child.name)
+    if (matches(path, child.name)) hits.add(path)
+    if (child.isDirectory()) {
+      await searchBelow(path, level + 1, matches, reader, hits, breathe)
+    }
+  }
+}
+
+/** Two levels when none is given. */
+export function depthLimit(maxDepth: unknown): number {
+  return Math.min(MAX_DEPTH, Math.max(0, Number(maxDepth) || 2))
+}
+
+function foldersFirst(aIsFolder: boolean, bIsFolder: boolean): number {
+  return Number(bIsFolder) - Number(aIsFolder)
+}
+
+function newestFirst(a: { updatedMs: number }, b: { updatedMs: number }): number {
+  return b.updatedMs - a.updatedMs
+}
+
+/** Many times faster than `localeCompare`, with the same order. */
+const byText = new Intl.Collator().compare
+
+function isFolder(path: string): boolean {
+  return safeStat(path)?.isDirectory() ?? false
+}

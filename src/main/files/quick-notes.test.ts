@@ -1,0 +1,55 @@
+import { appendFileSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { createTestDesk, PAGE } from './test-desk.ts'
+
+const ROTATE_BYTES = 2 * 1024 * 1024
+
+test('notes go to the active workspace, newest first, whatever else is in the file', async () => {
+  const { core, outside, workspaces, handlers } = createTestDesk()
+  const append = async (text: string) => handlers['kelvo:notesAppend'](PAGE, text)
+  const list = async (limit?: unknown) => {
+    const answer = await handlers['kelvo:notesList'](PAGE, limit)
+    return answer.notes.map((note) => note.text)
+  }
+  workspaces.addWorkspace({ root: outside })
+  await append('in the shop')
+  workspaces.setActiveWorkspace('__brackwell__')
+  expect(await list()).toEqual([])
+
+  const file = join(core, '.orrelin/notes/notes.jsonl')
+  expect(await append('  one\r\ntwo  ')).toMatchObject({ note: { text: 'one\ntwo' }, file })
+  appendFileSync(file, '{"text":"no time"}\nno JSON, and no line feed')
+  await append('three')
+  expect(await list()).toEqual(['three', 'one\ntwo'])
+  expect(await list(-5)).toEqual(['three'])
+
+  expect(await append(' ')).toEqual({ ok: false, error: 'empty note' })
+  expect(await append('x'.repeat(20_001))).toEqual({
+    ok: false,
+    error: 'note too long (max 20000 chars)',
+  })
+})
+
+test('a full ledger is set aside under a free name', async () => {
+  const { core, handlers } = createTestDesk({ '.orrelin/notes/notes.jsonl': '' })
+  const folder = join(core, '.orrelin/notes')
+  for (const size of [ROTATE_BYTES, ROTATE_BYTES, ROTATE_BYTES - 1]) {
+    writeFileSync(join(folder, 'notes.jsonl'), Buffer.alloc(size, '\n'))
+    await handlers['kelvo:notesAppend'](PAGE, 'next')
+  }
+  const archives = readdirSync(folder).filter((name) => name !== 'notes.jsonl')
+  expect(archives.map((name) => name.replace(/\d{4}-\d\d-\d\d/, 'DATE')).sort()).toEqual([
+    'notes-archive-DATE-1.jsonl',
+    'notes-archive-DATE.jsonl',
+  ])
+})
+
+test('a planted link leads no note out of the workspace', async () => {
+  const { core, outside, handlers } = createTestDesk({ '.orrelin/x': '' })
+  symlinkSync(outside, join(core, '.orrelin/notes'))
+  const answer = { ok: false, error: 'Path is outside approved roots' }
+  expect(await handlers['kelvo:notesAppend'](PAGE, 'secret')).toEqual(answer)
+  expect(await handlers['kelvo:notesList'](PAGE, 5)).toEqual({ ...answer, notes: [] })
+  expect(readdirSync(outside)).toEqual([])
+})

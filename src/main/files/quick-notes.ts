@@ -1,0 +1,81 @@
+import { existsSync, mkdirSync, renameSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import type { NoteAppended, NoteList, QuickNote } from '../../shared/files/types.ts'
+import { isRecord } from '../application/arguments.ts'
+import { safeStat } from '../application/files.ts'
+import { envelope } from '../application/handlers.ts'
+import { appendJsonLine, safeReadJsonlTail } from '../application/json-lines.ts'
+import type { StartUp } from '../application/startup.ts'
+import type { Workspaces } from '../workspaces/index.ts'
+
+const NOTE_MAX_CHARS = 20_000
+const NOTES_ROTATE_BYTES = 2 * 1024 * 1024
+const DEFAULT_LIMIT = 50
+const MAX_LIMIT = 500
+
+interface NoteSources {
+  startup: Pick<StartUp, 'CORE_ROOT'>
+  workspaces: Pick<Workspaces, 'activeWorkspace' | 'assertAllowedPath'>
+  now?: () => Date
+}
+
+/** Notes lie in the active workspace, for the operator's other tools to read. */
+export function createQuickNotes({ startup, workspaces, now = () => new Date() }: NoteSources) {
+  /** The whole path is guarded: a folder from elsewhere may hold links on the way. */
+  function notesFileForActiveWorkspace(): string {
+    const root = activeFolder() ?? startup.CORE_ROOT
+    return workspaces.assertAllowedPath(join(root, '.orrelin', 'notes', 'notes.jsonl'))
+  }
+
+  function activeFolder(): string | null {
+    try {
+      return workspaces.activeWorkspace().path
+    } catch {
+      return null
+    }
+  }
+
+  return {
+    append: (given: string): Promise<NoteAppended> =>
+      envelope(() => {
+        const text = given.replaceAll('\r\n', '\n').trim()
+        if (!text) throw new Error('empty note')
+        if (text.length > NOTE_MAX_CHARS) {
+          throw new Error(`note too long (max ${NOTE_MAX_CHARS} chars)`)
+        }
+        const file = notesFileForActiveWorkspace()
+        mkdirSync(dirname(file), { recursive: true })
+        rotate(file, now())
+        const note: QuickNote = { ts: now().toISOString(), text }
+        appendJsonLine(file, note)
+        return { ok: true as const, note, file }
+      }),
+
+    list: (limit: unknown): Promise<NoteList> =>
+      envelope(
+        () => {
+          const file = notesFileForActiveWorkspace()
+          const count = Math.min(MAX_LIMIT, Math.max(1, Math.trunc(Number(limit)) || DEFAULT_LIMIT))
+          return { ok: true as const, notes: safeReadJsonlTail(file, count).filter(isNote), file }
+        },
+        { notes: [] },
+      ),
+  }
+}
+
+function isNote(row: unknown): row is QuickNote {
+  return isRecord(row) && typeof row.text === 'string' && typeof row.ts === 'string'
+}
+
+/** A ledger that can't be set aside goes on growing: the note matters more. */
+function rotate(file: string, now: Date): void {
+  if ((safeStat(file)?.size ?? 0) < NOTES_ROTATE_BYTES) return
+  const archive = join(dirname(file), `notes-archive-${now.toISOString().slice(0, 10)}`)
+  let free = `${archive}.jsonl`
+  for (let count = 1; existsSync(free); count += 1) free = `${archive}-${count}.jsonl`
+  try {
+    renameSync(file, free)
+  } catch {
+    // See above.
+  }
+}

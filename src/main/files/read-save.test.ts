@@ -1,0 +1,96 @@
+import { readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { writeFiles } from '../git/test-repository.ts'
+import { createTestDesk, PAGE } from './test-desk.ts'
+
+test('texts are read whole up to the limit; anything else says why not', async () => {
+  const { core, outside, handlers } = createTestDesk({ 'a.md': 'Grüße\r\n' })
+  writeFiles(outside, { 'x.md': '' })
+  const largest = 900 * 1024
+  writeFileSync(join(core, 'largest.txt'), Buffer.alloc(largest, 'a'))
+  writeFileSync(join(core, 'larger.txt'), Buffer.alloc(largest + 1, 'a'))
+  writeFileSync(join(core, 'utf16.txt'), Buffer.from('text', 'utf16le'))
+  const read = (path: string) => handlers['kelvo:readFile'](PAGE, path)
+
+  expect(await read(join(core, 'a.md'))).toMatchObject({
+    rel: 'a.md',
+    content: 'Grüße\r\n',
+    isUtf8: true,
+  })
+  expect((await read(join(core, 'largest.txt'))).size).toBe(largest)
+  for (const [path, message] of [
+    [join(core, 'larger.txt'), 'File is too large to preview (900 KB)'],
+    [join(core, 'utf16.txt'), 'Binary files cannot be previewed in Orrelin OS'],
+    [join(core, 'none.md'), 'Path does not exist'],
+    [core, 'Path is a directory'],
+    [join(outside, 'x.md'), 'Path is outside approved roots'],
+  ] as const) {
+    await expect(read(path)).rejects.toThrow(message)
+  }
+})
+
+test('images become data addresses by their extension', async () => {
+  const { core, handlers } = createTestDesk({ 'photo.JPG': 'bytes', 'notes.tiff': '' })
+  expect(await handlers['kelvo:readImageFile'](PAGE, join(core, 'photo.JPG'))).toMatchObject({
+    mime: 'image/jpeg',
+    dataUrl: 'data:image/jpeg;base64,Ynl0ZXM=',
+  })
+  await expect(handlers['kelvo:readImageFile'](PAGE, join(core, 'notes.tiff'))).rejects.toThrow(
+    'Unsupported image type',
+  )
+})
+
+test('a save replaces the text of an existing file and nothing else', async () => {
+  const { core, handlers, log } = createTestDesk({
+    'a.md': 'old',
+    'agents/registry.json': '{}',
+    'agents/ops/config.json': '{}',
+    'agents/ops/onboarding.json': '{}',
+  })
+  const latin1 = Buffer.from('Stra\xdfe', 'latin1')
+  writeFileSync(join(core, 'latin1.csv'), latin1)
+  writeFileSync(join(core, 'run.sh'), '', { mode: 0o755 })
+  const save = async (name: string, content = 'new') =>
+    handlers['kelvo:saveFile'](PAGE, join(core, name), content)
+
+  expect(await save('a.md', 'neü')).toMatchObject({ ok: true, size: 4 })
+  expect(readFileSync(join(core, 'a.md'), 'utf8')).toBe('neü')
+  await save('run.sh')
+  expect(statSync(join(core, 'run.sh')).mode & 0o777).toBe(0o755)
+  await save('agents/ops/onboarding.json')
+  expect(log.map(({ event }) => event)).toEqual(['file.saved', 'file.saved', 'file.saved'])
+
+  await expect(save('latin1.csv')).rejects.toThrow("isn't UTF-8")
+  expect(readFileSync(join(core, 'latin1.csv'))).toEqual(latin1)
+  await expect(save('new.md')).rejects.toThrow('Path does not exist')
+  await expect(save('agents/registry.json')).rejects.toThrow('Refusing to overwrite the agent')
+  await expect(save('agents/ops/config.json')).rejects.toThrow('Refusing to overwrite generated')
+})
+
+test('a Core that is reached through a link is the same Core', async () => {
+  const { core, handlers } = createTestDesk(
+    { 'agents/registry.json': '{}', 'a.md': '' },
+    { isCoreLinked: true },
+  )
+  const listed = await handlers['kelvo:browseWorkspace'](PAGE, core, 1)
+  expect(listed.map(({ rel }) => rel)).toEqual(['', 'agents', 'a.md'])
+  expect(await handlers['kelvo:readFile'](PAGE, join(core, 'a.md'))).toMatchObject({ rel: 'a.md' })
+  await expect(
+    (async () => handlers['kelvo:saveFile'](PAGE, join(core, 'agents/registry.json'), ''))(),
+  ).rejects.toThrow('Refusing to overwrite the agent')
+})
+
+test('a file that moved is found where it may be now', async () => {
+  const { core, handlers } = createTestDesk({
+    'orrelin-mind/archive/reports/q1.md': 'moved',
+    'orrelin-mind/runtime/outreach/leads.csv': 'leads',
+  })
+  const read = async (rel: string) =>
+    (await handlers['kelvo:readConstellationFile'](PAGE, rel)).content
+  expect(await read('./reports/q1.md')).toBe('moved')
+  expect(await read('data/outreach/leads.csv')).toBe('leads')
+  writeFiles(core, { 'reports/q1.md': 'in place' })
+  expect(await read('reports/q1.md')).toBe('in place')
+  await expect(read('reports/q2.md')).rejects.toThrow('Not found in workspace: reports/q2.md')
+})

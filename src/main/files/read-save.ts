@@ -1,0 +1,146 @@
+import { isUtf8 } from 'node:buffer'
+import { accessSync, constants, readFileSync, type Stats, statSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { basename, extname, relative, sep } from 'node:path'
+import type { FileSaveResult, ImageFileRead, TextFileRead } from '../../shared/files/types.ts'
+import { safeStat, writeFileAtomically } from '../application/files.ts'
+import type { StartUp } from '../application/startup.ts'
+import type { Workspaces } from '../workspaces/index.ts'
+import { isInside } from '../workspaces/path-boundary.ts'
+import type { LogAction } from './log-action.ts'
+import { createCoreNaming, type ResolveWorkspaceFile } from './workspace-paths.ts'
+
+const KIB = 1024
+const TEXT_FILE_MAX = 900 * KIB
+const IMAGE_FILE_MAX = 25 * KIB * KIB
+
+const IMAGE_MIME_BY_EXT: Record<string, string> = {
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+  '.avif': 'image/avif',
+  '.bmp': 'image/bmp',
+  '.ico': 'image/x-icon',
+  '.svg': 'image/svg+xml',
+}
+
+interface ReadSaveSources {
+  startup: Pick<StartUp, 'CORE_ROOT'>
+  workspaces: Pick<Workspaces, 'assertAllowedPath' | 'assertReadablePath'>
+  resolveWorkspaceFile: ResolveWorkspaceFile
+  logAction: LogAction
+}
+
+export function createReadSave({
+  startup: { CORE_ROOT },
+  workspaces,
+  resolveWorkspaceFile,
+  logAction,
+}: ReadSaveSources) {
+  const knownPath = createCoreNaming(CORE_ROOT)
+  const describe = (path: string) => ({
+    ok: true as const,
+    path,
+    rel: fromCoreOrBeside(relative(CORE_ROOT, knownPath(path))),
+    name: basename(path),
+  })
+
+  async function readWorkspaceFile(targetPath: string): Promise<TextFileRead> {
+    const path = workspaces.assertReadablePath(targetPath)
+    const { mtimeMs, size } = fileStatus(path)
+    if (size > TEXT_FILE_MAX) {
+      throw new Error(`File is too large to preview (${Math.round(size / KIB)} KB)`)
+    }
+    const bytes = await readFile(path)
+    if (bytes.includes(0)) throw new Error('Binary files cannot be previewed in Orrelin OS')
+    return {
+      ...describe(path),
+      content: bytes.toString('utf8'),
+      updatedMs: mtimeMs,
+      size,
+      isUtf8: isUtf8(bytes),
+    }
+  }
+
+  async function readWorkspaceImage(targetPath: string): Promise<ImageFileRead> {
+    const path = workspaces.assertAllowedPath(targetPath)
+    const { mtimeMs, size } = fileStatus(path)
+    const mime = IMAGE_MIME_BY_EXT[extname(path).toLowerCase()]
+    if (!mime) throw new Error('Unsupported image type')
+    if (size > IMAGE_FILE_MAX) {
+      throw new Error(`Image is too large to preview (${Math.round(size / KIB / KIB)} MB)`)
+    }
+    const dataUrl = `data:${mime};base64,${await readFile(path, 'base64')}`
+    return { ...describe(path), mime, dataUrl, updatedMs: mtimeMs, size }
+  }
+
+  function located(rel: string): string {
+    const path = resolveWorkspaceFile(rel)
+    if (!path) throw new Error(`Not found in workspace: ${rel}`)
+    return path
+  }
+
+  return {
+    readWorkspaceFile,
+    readWorkspaceImage,
+    readConstellationFile: async (rel: string) => readWorkspaceFile(located(rel)),
+    readConstellationImage: async (rel: string) => readWorkspaceImage(located(rel)),
+
+    /** Replaces an existing file. Saves of one file take effect in the order they arrive. */
+    saveWorkspaceFile(targetPath: string, content: string): FileSaveResult {
+      const path = workspaces.assertAllowedPath(targetPath)
+      fileStatus(path)
+      assertCoreFileAppAuthorable(knownPath(path), CORE_ROOT)
+      // Replacing a file needs no permission to write it.
+      accessSync(path, constants.W_OK)
+      assertUtf8OnDisk(path)
+      writeFileAtomically(path, content)
+      const { mtimeMs, size } = statSync(path)
+      logAction({ event: 'file.saved', label: 'Save workspace file', command: `save ${path}` })
+      return { ok: true, path, updatedMs: mtimeMs, size }
+    },
+  }
+}
+
+/** A file beside the Core is named as seen from the folder that holds both. */
+function fromCoreOrBeside(rel: string): string {
+  const up = `..${sep}`
+  return rel.startsWith(up) ? rel.slice(up.length) : rel
+}
+
+function fileStatus(path: string): Stats {
+  const status = safeStat(path)
+  if (!status) throw new Error('Path does not exist')
+  if (status.isDirectory()) throw new Error('Path is a directory')
+  // Reading a pipe or a device may never end.
+  if (!status.isFile()) throw new Error('Only regular files can be opened')
+  return status
+}
+
+/** These are generated from other files, or kept by a tool that checks what it writes. */
+function assertCoreFileAppAuthorable(path: string, coreRoot: string): void {
+  if (!isInside(path, coreRoot)) return
+  const segments = relative(coreRoot, path).split(sep)
+  if (segments[0] !== 'agents') return
+  if (segments.at(-1) === 'config.json') {
+    throw new Error(
+      'Refusing to overwrite generated agent config.json through the editor (author agents/<id>/onboarding.json instead).',
+    )
+  }
+  if (segments.at(-1) === 'registry.json') {
+    throw new Error(
+      'Refusing to overwrite the agent registry through the editor; edit registry.json via the Orrelin CLI.',
+    )
+  }
+}
+
+/** The page saw other characters than the file holds, so its text would damage the rest. */
+function assertUtf8OnDisk(path: string): void {
+  if (!isUtf8(readFileSync(path))) {
+    throw new Error(
+      "This file isn't UTF-8 text, and saving it here would damage it. Convert it to UTF-8 first.",
+    )
+  }
+}

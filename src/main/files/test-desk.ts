@@ -1,0 +1,64 @@
+import { mkdirSync, symlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import type { MessageBoxOptions, Page } from '../../host/api.ts'
+import type { CommandLogRow } from '../../shared/application/command-log.ts'
+import type { App } from '../application/app.ts'
+import { createTestFolder, writeFiles } from '../git/test-repository.ts'
+import { createWorkspaces } from '../workspaces/index.ts'
+import { createFiles } from './index.ts'
+
+export const PAGE = {} as Page
+
+/**
+ * For tests: the file services over a Core, `outside` the approved roots and a stand-in for the
+ * desktop that notes what it is asked.
+ */
+export function createTestDesk(
+  coreFiles: Record<string, string> = {},
+  { isCoreLinked = false } = {},
+) {
+  const base = createTestFolder()
+  const core = join(base, 'core')
+  const outside = join(base, 'outside')
+  const coreFolder = isCoreLinked ? join(base, 'elsewhere') : core
+  for (const folder of [coreFolder, outside, join(base, 'data')]) mkdirSync(folder)
+  if (isCoreLinked) symlinkSync(coreFolder, core)
+  writeFiles(core, coreFiles)
+
+  const asked: MessageBoxOptions[] = []
+  const opened: string[] = []
+  const log: Partial<CommandLogRow>[] = []
+  const pushed: { channel: string; payload: unknown }[] = []
+  const dropped = new Set<string>()
+  const desk = { answer: 0 }
+  const app = {
+    startup: {
+      CORE_ROOT: core,
+      WORKSPACE_ROOT: base,
+      TESSELLAR_ROOT: join(base, 'tessellar'),
+      USER_DATA: join(base, 'data'),
+      APP_ROOT: join(base, 'app'),
+      ENGINE_DIR: join(base, 'app', 'engine'),
+      APPROVED_ROOTS: [
+        { key: 'brackwell', label: 'core', path: core, enabled: true, kind: 'builtin' },
+      ],
+    },
+    host: {
+      showMessageBox: async (options: MessageBoxOptions) => {
+        asked.push(options)
+        return desk.answer
+      },
+      openPath: async (path: string) => void opened.push(path),
+      openUrl: async (url: string) => void opened.push(url),
+      wasDropped: (path: string) => dropped.has(path),
+    },
+    all: () => [],
+    anyWindowVisible: () => false,
+    windowFromEvent: () => null,
+    sendToAllWindows: (channel: string, payload: unknown) => pushed.push({ channel, payload }),
+    appendCommandLog: (row: Partial<CommandLogRow>) => log.push(row),
+  } as unknown as App
+  const workspaces = createWorkspaces(app)
+  const { handlers } = createFiles(app, workspaces)
+  return { core, outside, workspaces, handlers, asked, opened, log, pushed, dropped, desk }
+}

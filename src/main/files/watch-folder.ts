@@ -1,0 +1,158 @@
+import { lstatSync, watch } from 'node:fs'
+import { dirname, join } from 'node:path'
+import watcher from '@parcel/watcher'
+import { errorMessage } from '../application/arguments.ts'
+import { safeStat } from '../application/files.ts'
+import { createBreather } from './breather.ts'
+import { readFolder, SKIPPED_NAMES } from './entries.ts'
+import { shouldIgnoreWatchedPath } from './watch-routes.ts'
+
+export interface FolderChange {
+  type: 'rename' | 'change'
+  path: string
+}
+
+export interface FolderWatch {
+  close(): void
+}
+
+export type WatchFolder = (
+  root: string,
+  onChanges: (changes: FolderChange[]) => void,
+  /** The folder itself is gone; nothing more will come. */
+  onGone: () => void,
+) => FolderWatch
+
+interface Subscription {
+  close(): void | Promise<void>
+}
+
+const IGNORED = [...SKIPPED_NAMES].map((name) => `**/${name}`)
+const REREAD_DELAY_MS = 500
+const IDENTITY_CHECK_MS = 3000
+
+/**
+ * Watches a folder and all below it. Never fails: a folder that can't be watched is logged.
+ */
+export const watchFolder: WatchFolder = (root, onChanges, onGone) => {
+  let isOpen = true
+  let subscription = start()
+
+  /** No event tells of a drive that was unplugged or of a parent folder that was moved. */
+  const identity = identityOf(root)
+  const identityCheck = setInterval(() => {
+    if (identityOf(root) === identity) return
+    onChanges([{ type: 'rename', path: root }])
+    onGone()
+  }, IDENTITY_CHECK_MS)
+  identityCheck.unref()
+
+  /** Tells of `unseen` once it is watched: files may have changed while nothing watched them. */
+  async function start(unseen = root): Promise<Subscription> {
+    const started: Subscription = await watcher
+      .subscribe(root, (error, events) => isOpen && receive(error, events), { ignore: IGNORED })
+      .then(
+        (tree) => ({ close: () => tree.unsubscribe().catch(() => {}) }),
+        (error) => watchThisFolderAlone(root, error, onChanges),
+      )
+    if (isOpen) onChanges([{ type: 'rename', path: unseen }])
+    return started
+  }
+
+  function receive(error: Error | null, events: watcher.Event[]): void {
+    if (error) {
+      // The system lost count, after too many changes for one.
+      console.error(`[workspace-watch] changes missed: ${root} ${error.message}`)
+      onChanges([{ type: 'rename', path: root }])
+      return
+    }
+    const changes = lastChangeOfEachFolder(events, root)
+    if (changes.length > 0) onChanges(changes)
+    if (events.some(({ type, path }) => type === 'delete' && path === root)) onGone()
+    else if (process.platform === 'linux') void rereadForNestedFolders(events)
+  }
+
+  /**
+   * Linux watches folder by folder, and what was made inside a new folder before its own watch
+   * began goes unwatched. Only reading the tree again finds it.
+   */
+  let reread: NodeJS.Timeout | null = null
+  let rereadCost = 0
+  async function rereadForNestedFolders(events: watcher.Event[]): Promise<void> {
+    const breathe = createBreather()
+    for (const { type, path } of events) {
+      if (reread || !isOpen) return
+      if (type === 'create' && holdsFolders(path)) {
+        // Trees that take long to read are read less often.
+        reread = setTimeout(() => void restart(path), Math.max(REREAD_DELAY_MS, rereadCost * 10))
+        reread.unref()
+      }
+      await breathe()
+    }
+  }
+
+  async function restart(changed: string): Promise<void> {
+    const startedAt = performance.now()
+    const former = await subscription
+    if (!isOpen) return
+    // While the former one lives, a new one would be given its incomplete picture.
+    subscription = Promise.resolve(former.close()).then(() => start(changed))
+    await subscription
+    rereadCost = performance.now() - startedAt
+    reread = null
+  }
+
+  return {
+    close() {
+      isOpen = false
+      clearInterval(identityCheck)
+      if (reread) clearTimeout(reread)
+      void subscription.then((started) => started.close())
+    },
+  }
+}
+
+function identityOf(folder: string): string | null {
+  const status = safeStat(folder)
+  return status && `${status.dev} ${status.ino}`
+}
+
+function holdsFolders(path: string): boolean {
+  try {
+    // Asking first is far cheaper than failing to read thousands of new files as folders.
+    return lstatSync(path).isDirectory() && readFolder(path).some((child) => child.isDirectory())
+  } catch {
+    return false
+  }
+}
+
+/** Whoever hears of a change reads the folder again, so one change of each is enough. */
+function lastChangeOfEachFolder(events: watcher.Event[], root: string): FolderChange[] {
+  const last = new Map<string, FolderChange>()
+  for (const { type, path } of events) {
+    if (shouldIgnoreWatchedPath(path, root)) continue
+    const folder = dirname(path)
+    last.delete(folder)
+    last.set(folder, { type: type === 'update' ? 'change' : 'rename', path })
+  }
+  return [...last.values()]
+}
+
+/** The system may refuse to watch a whole tree; its top is better than nothing. */
+function watchThisFolderAlone(
+  root: string,
+  reason: unknown,
+  onChanges: (changes: FolderChange[]) => void,
+): Subscription {
+  console.error(`[workspace-watch] only the top of ${root} is watched: ${errorMessage(reason)}`)
+  try {
+    const top = watch(root, { persistent: false }, (type, name) =>
+      onChanges([{ type, path: name ? join(root, name) : root }]),
+    )
+    top.on('error', () => top.close())
+    return top
+  } catch (error) {
+    console.error(`[workspace-watch] failed: ${root} ${errorMessage(error)}`)
+    return { close() {} }
+  }
+}

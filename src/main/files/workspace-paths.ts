@@ -1,0 +1,59 @@
+import { existsSync } from 'node:fs'
+import { join, posix, relative } from 'node:path'
+import type { StartUp } from '../application/startup.ts'
+import { isInside, realPathOrSame } from '../workspaces/path-boundary.ts'
+
+const ARCHIVED_SNAPSHOT = 'orrelin-mind/archive/runtime-snapshots/model-b-2026-06-03'
+
+/**
+ * Graphs and reports name files of the Core by paths that may have moved since. These are the
+ * places to look, the named one first.
+ */
+export function workspaceFileAliases(rel: string, legacyClientRoot: string): string[] {
+  const path = rel.replace(/^[./]+/, '')
+  const startsWith = (...folders: string[]) => folders.some((folder) => path.startsWith(folder))
+  const aliases = [path]
+  if (path === 'AUTOMATIONS.md') aliases.push('orrelin-mind/AUTOMATIONS.md')
+  if (startsWith('reports/')) aliases.push(`orrelin-mind/archive/${path}`)
+  if (legacyClientRoot && startsWith('reports/', 'strategy/', 'creative/', 'data/')) {
+    aliases.push(`${legacyClientRoot}/${path}`)
+  }
+  if (startsWith('data/outreach/')) {
+    const name = posix.basename(path)
+    aliases.push(`orrelin-mind/runtime/outreach/${name}`, `${ARCHIVED_SNAPSHOT}/outreach/${name}`)
+  }
+  if (startsWith('inbox/')) {
+    aliases.push(`orrelin-mind/runtime/${path}`, `${ARCHIVED_SNAPSHOT}/${path}`)
+  }
+  return [
+    ...new Set(aliases.filter((alias) => alias !== '').map((alias) => posix.normalize(alias))),
+  ]
+}
+
+export type ResolveWorkspaceFile = (rel: string) => string | null
+
+/** The first place where the file exists. Whoever opens the answer has to guard it. */
+export function createWorkspaceFileResolver(
+  { CORE_ROOT, WORKSPACE_ROOT }: Pick<StartUp, 'CORE_ROOT' | 'WORKSPACE_ROOT'>,
+  legacyClientRoot: () => string,
+): ResolveWorkspaceFile {
+  return (rel) => {
+    const path = rel.trim()
+    if (!path) return null
+    const candidates = workspaceFileAliases(path, legacyClientRoot()).flatMap((alias) => [
+      join(CORE_ROOT, alias),
+      join(WORKSPACE_ROOT, alias),
+    ])
+    return candidates.find((candidate) => existsSync(candidate)) ?? null
+  }
+}
+
+/**
+ * Guarded paths are real ones. When the Core itself is reached through a link, this answers the
+ * path by which its files are known.
+ */
+export function createCoreNaming(coreRoot: string): (path: string) => string {
+  const realRoot = realPathOrSame(coreRoot)
+  if (realRoot === coreRoot) return (path) => path
+  return (path) => (isInside(path, realRoot) ? join(coreRoot, relative(realRoot, path)) : path)
+}

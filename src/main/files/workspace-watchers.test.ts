@@ -1,0 +1,171 @@
+import { mkdirSync, renameSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import type { HostWindow, Page, WindowEvent } from '../../host/api.ts'
+import type { WorkspaceFilesChanged } from '../../shared/files/types.ts'
+import { createManualClock } from '../application/manual-clock.ts'
+import { createTestFolder, writeFiles } from '../git/test-repository.ts'
+import type { ConnectedWorkspace } from '../workspaces/registry.ts'
+import { type FolderChange, watchFolder } from './watch-folder.ts'
+import { createWorkspaceWatchers } from './workspace-watchers.ts'
+
+function createDesk(folders: Record<string, string>, homeFolder = '/home/nobody') {
+  const clock = createManualClock()
+  const pushed: WorkspaceFilesChanged[] = []
+  const watched = new Map<string, { report(changes: FolderChange[]): void; gone(): void }>()
+  const hooks = new Map<WindowEvent, () => void>()
+  const page = { onDestroyed: () => ({ dispose() {} }) } as unknown as Page
+  const window = {
+    page,
+    on(event: WindowEvent, listener: () => void) {
+      hooks.set(event, listener)
+      return { dispose: () => hooks.delete(event) }
+    },
+  } as unknown as HostWindow
+  const desk = { isVisible: true }
+  const watchers = createWorkspaceWatchers({
+    app: {
+      all: () => [window],
+      anyWindowVisible: () => desk.isVisible,
+      sendToAllWindows: (_channel, payload) =>
+        void pushed.push(payload as unknown as WorkspaceFilesChanged),
+    },
+    workspaces: {
+      connectedWorkspaces: () =>
+        Object.entries(folders).map(([id, path]) => ({ id, path, name: id }) as ConnectedWorkspace),
+    },
+    noteChange() {},
+    clock,
+    homeFolder,
+    watch(root, report, gone) {
+      watched.set(root, { report, gone })
+      return { close: () => watched.delete(root) }
+    },
+  })
+  return { clock, pushed, watched, hooks, page, desk, watchers }
+}
+
+test('a storm of changes gives one notice for each workspace and window', async () => {
+  const outer = createTestFolder({ 'inner/x': '' })
+  const inner = join(outer, 'inner')
+  const { clock, pushed, watched, page, watchers } = createDesk({ outer, inner })
+  watchers.subscribe(page)
+  expect([...watched.keys()]).toEqual([outer])
+
+  const { report } = watched.get(outer)!
+  const write = (name: string) => report([{ type: 'change', path: join(outer, name) }])
+  report(
+    Array.from({ length: 10_000 }, (_, index) => ({
+      type: 'rename',
+      path: join(outer, `src/${index % 2 ? 'a' : 'b'}/${index}`),
+    })),
+  )
+  write('inner/deep/file')
+  for (const name of ['node_modules/x', 'a/.git/index', '.DS_Store']) write(name)
+  await clock.advance(100)
+  write('src/b/last')
+  expect(pushed).toEqual([])
+  await clock.advance(120)
+
+  expect(pushed).toMatchObject([
+    { workspaceId: 'outer', rel: 'src/b/last', folder: join(outer, 'src'), eventType: 'change' },
+    { workspaceId: 'inner', rel: 'deep/file', root: inner, folder: join(inner, 'deep') },
+  ])
+  await clock.advance(5000)
+  expect(pushed).toHaveLength(2)
+})
+
+test('watching goes on only while a document listens and a window shows', async () => {
+  const root = createTestFolder()
+  const { clock, watched, hooks, page, desk, watchers } = createDesk({ root })
+  watchers.subscribe(page)
+  watchers.subscribe(page)
+  watchers.unsubscribe(page)
+  await clock.advance(1000)
+  expect(watched.size).toBe(1)
+
+  desk.isVisible = false
+  watchers.refreshWorkspaceFileWatchers()
+  await clock.advance(999)
+  expect(watched.size).toBe(1)
+  await clock.advance(1)
+  expect(watched.size).toBe(0)
+  desk.isVisible = true
+  watchers.refreshWorkspaceFileWatchers()
+  expect(watched.size).toBe(1)
+
+  hooks.get('reloading')!()
+  await clock.advance(1000)
+  expect(watched.size).toBe(0)
+})
+
+test('a folder that vanishes is watched again when it is back', async () => {
+  const root = createTestFolder()
+  const { clock, watched, page, watchers } = createDesk({ root })
+  watchers.subscribe(page)
+  rmSync(root, { recursive: true })
+  watched.get(root)!.gone()
+  await clock.advance(4000)
+  expect(watched.size).toBe(0)
+  mkdirSync(root)
+  await clock.advance(3000)
+  expect(watched.size).toBe(1)
+})
+
+test('the home folder is never watched, and said so once', () => {
+  const home = createTestFolder()
+  const warned = vi.spyOn(console, 'error').mockReturnValue()
+  const { watched, page, watchers } = createDesk({ home }, home)
+  watchers.subscribe(page)
+  watchers.refreshWorkspaceFileWatchers()
+  expect(watched.size).toBe(0)
+  expect(warned).toHaveBeenCalledTimes(1)
+  warned.mockRestore()
+})
+
+test('real changes are seen, also in folders made in one go, until the folder goes', async () => {
+  const root = createTestFolder({ 'src/a': '' })
+  const seen = new Set<string>()
+  let isGone = false
+  const watch = watchFolder(
+    root,
+    (changes) => {
+      for (const { path } of changes) seen.add(path.slice(root.length + 1))
+    },
+    () => {
+      isGone = true
+    },
+  )
+  const touchUntilSeen = (name: string) =>
+    vi.waitFor(
+      () => {
+        writeFiles(root, { [name]: String(Math.random()) })
+        expect(seen).toContain(name)
+      },
+      { timeout: 8000, interval: 100 },
+    )
+  await touchUntilSeen('src/a')
+  mkdirSync(join(root, 'new/sub/deeper'), { recursive: true })
+  await touchUntilSeen('new/sub/deeper/file')
+  renameSync(root, `${root}-moved`)
+  await vi.waitFor(() => expect(isGone).toBe(true), { timeout: 8000 })
+  watch.close()
+  rmSync(`${root}-moved`, { recursive: true })
+}, 20_000)
+
+test('a folder whose parent was moved counts as gone', async () => {
+  const base = createTestFolder({ 'drive/shop/a': '' })
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  try {
+    const gone = vi.fn()
+    const watch = watchFolder(join(base, 'drive/shop'), () => {}, gone)
+    vi.advanceTimersByTime(5000)
+    expect(gone).not.toHaveBeenCalled()
+    renameSync(join(base, 'drive'), join(base, 'elsewhere'))
+    vi.advanceTimersByTime(5000)
+    expect(gone).toHaveBeenCalled()
+    watch.close()
+  } finally {
+    vi.useRealTimers()
+  }
+})

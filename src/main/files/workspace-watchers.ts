@@ -1,0 +1,192 @@
+import { existsSync, realpathSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { basename, resolve } from 'node:path'
+import type { Disposable, Page } from '../../host/api.ts'
+import type { App } from '../application/app.ts'
+import { type Clock, systemClock } from '../application/clock.ts'
+import type { Workspaces } from '../workspaces/index.ts'
+import type { FolderChange, FolderWatch, WatchFolder } from './watch-folder.ts'
+import {
+  addChange,
+  chooseWatchRoots,
+  isForbiddenWatchRoot,
+  routeFor,
+  shouldIgnoreWatchedPath,
+  type WatchRoute,
+} from './watch-routes.ts'
+
+const WORKSPACE_FILE_WATCH_DEBOUNCE_MS = 220
+const IDLE_GRACE_MS = 1000
+const VANISHED_RETRY_MS = 3000
+
+interface WatcherSources {
+  app: Pick<App, 'all' | 'anyWindowVisible' | 'sendToAllWindows'>
+  workspaces: Pick<Workspaces, 'connectedWorkspaces'>
+  noteChange: (folder: string) => void
+  clock?: Clock
+  watch: WatchFolder
+  homeFolder?: string
+}
+
+type PendingNotice = ReturnType<typeof addChange>
+
+/**
+ * Tells the pages about changed files. Watching costs the whole machine, so it goes on only while
+ * a page listens and a window can be seen.
+ */
+export function createWorkspaceWatchers({
+  app,
+  workspaces,
+  noteChange,
+  clock = systemClock,
+  watch,
+  homeFolder = homedir(),
+}: WatcherSources) {
+  const watchers = new Map<string, FolderWatch>()
+  const subscribers = new Map<Page, { count: number; hooks: Disposable[] }>()
+  const pending = new Map<string, { notice: PendingNotice; cancel: () => void }>()
+  const warnedRoots = new Set<string>()
+  const home = realPathOr(homeFolder)
+  let routes: WatchRoute[] = []
+  let cancelIdle: (() => void) | null = null
+  let cancelRetry: (() => void) | null = null
+
+  const isActive = () => subscribers.size > 0 && app.anyWindowVisible()
+
+  function refreshWorkspaceFileWatchers(): void {
+    if (!isActive()) {
+      if (!cancelIdle && watchers.size > 0) cancelIdle = clock.after(IDLE_GRACE_MS, closeWhenIdle)
+      return
+    }
+    cancelIdle?.()
+    cancelIdle = null
+    routes = currentRoutes()
+    const chosen = new Set(chooseWatchRoots(routes.filter(isWatchable)))
+    for (const root of chosen) {
+      if (!watchers.has(root))
+        watchers.set(
+          root,
+          watch(root, report, () => forgetVanished(root)),
+        )
+    }
+    for (const [root, watcher] of watchers) {
+      if (chosen.has(root)) continue
+      watcher.close()
+      watchers.delete(root)
+    }
+  }
+
+  function closeWhenIdle(): void {
+    cancelIdle = null
+    if (!isActive()) closeWorkspaceFileWatchers()
+  }
+
+  function closeWorkspaceFileWatchers(): void {
+    for (const watcher of watchers.values()) watcher.close()
+    watchers.clear()
+    for (const { cancel } of pending.values()) cancel()
+    pending.clear()
+    cancelRetry?.()
+    cancelRetry = null
+  }
+
+  /** The innermost folder first, for a change belongs to that one. */
+  function currentRoutes(): WatchRoute[] {
+    return workspaces
+      .connectedWorkspaces()
+      .filter(({ id, path }) => id !== '' && existsSync(path))
+      .map(({ id, name, path }) => {
+        const root = realPathOr(path)
+        return { id, name: name || basename(root) || 'Workspace', root }
+      })
+      .sort((a, b) => b.root.length - a.root.length)
+  }
+
+  function isWatchable({ root }: WatchRoute): boolean {
+    if (!isForbiddenWatchRoot(root, home)) return true
+    if (!warnedRoots.has(root)) {
+      console.error(`[workspace-watch] refusing recursive watch of broad root: ${root}`)
+      warnedRoots.add(root)
+    }
+    return false
+  }
+
+  /** A folder that was moved away or replaced may come back under its name. */
+  function forgetVanished(root: string): void {
+    watchers.get(root)?.close()
+    watchers.delete(root)
+    cancelRetry ??= clock.after(VANISHED_RETRY_MS, retryVanished)
+  }
+
+  function retryVanished(): void {
+    cancelRetry = null
+    if (!isActive()) return
+    refreshWorkspaceFileWatchers()
+    const isMissing = workspaces.connectedWorkspaces().some(({ path }) => !existsSync(path))
+    if (isMissing) cancelRetry = clock.after(VANISHED_RETRY_MS, retryVanished)
+  }
+
+  /** The window is fixed: however long files go on changing, one notice comes in each. */
+  function report(changes: FolderChange[]): void {
+    for (const change of changes) {
+      const route = routeFor(change.path, routes)
+      if (!route || shouldIgnoreWatchedPath(change.path, route.root)) continue
+      const waiting = pending.get(route.id)
+      const notice = addChange(route, change, waiting?.notice)
+      if (waiting) waiting.notice = notice
+      else {
+        const cancel = clock.after(WORKSPACE_FILE_WATCH_DEBOUNCE_MS, () => send(route.id))
+        pending.set(route.id, { notice, cancel })
+      }
+    }
+  }
+
+  function send(workspaceId: string): void {
+    const waiting = pending.get(workspaceId)
+    if (!waiting) return
+    pending.delete(workspaceId)
+    noteChange(waiting.notice.folder)
+    app.sendToAllWindows('kelvo:workspaceFilesChanged', {
+      ...waiting.notice,
+      generatedAt: new Date(clock.now()).toISOString(),
+    })
+  }
+
+  function subscribe(page: Page): void {
+    const subscriber = subscribers.get(page)
+    if (subscriber) subscriber.count += 1
+    else subscribers.set(page, { count: 1, hooks: endOfDocument(page, () => drop(page)) })
+    refreshWorkspaceFileWatchers()
+  }
+
+  function unsubscribe(page: Page): void {
+    const subscriber = subscribers.get(page)
+    if (subscriber && subscriber.count > 1) subscriber.count -= 1
+    else drop(page)
+  }
+
+  function drop(page: Page): void {
+    for (const hook of subscribers.get(page)?.hooks ?? []) hook.dispose()
+    subscribers.delete(page)
+    refreshWorkspaceFileWatchers()
+  }
+
+  /** A page outlives its reload, but the document that subscribed doesn't. */
+  function endOfDocument(page: Page, ended: () => void): Disposable[] {
+    const window = app.all().find((candidate) => candidate.page === page)
+    return [
+      page.onDestroyed(ended),
+      ...(window ? [window.on('reloading', ended), window.on('crashed', ended)] : []),
+    ]
+  }
+
+  return { refreshWorkspaceFileWatchers, closeWorkspaceFileWatchers, subscribe, unsubscribe }
+}
+
+function realPathOr(path: string): string {
+  try {
+    return realpathSync.native(path)
+  } catch {
+    return resolve(path)
+  }
+}

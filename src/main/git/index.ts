@@ -1,0 +1,94 @@
+import { execFile, type ProgramResult } from '../application/processes.ts'
+import { repositoryFilterOverrides } from './filters.ts'
+
+export { type GitStatusRecord, parseGitStatus, splitRecords } from './output.ts'
+
+export interface GitOptions {
+  /** Milliseconds. */
+  timeout?: number
+  /** Bytes of output; a run that prints more fails. */
+  maxBuffer?: number
+  environment?: NodeJS.ProcessEnv
+}
+
+export type GitResult = ProgramResult
+
+const DEFAULT_TIMEOUT_MS = 8000
+
+/** A repository can name programs for git to run. Looking at one must not start them. */
+const NO_REPOSITORY_PROGRAMS = [
+  ['-c', 'core.fsmonitor=false'],
+  ['-c', 'core.hooksPath=/dev/null'],
+  ['-c', 'log.showSignature=false'],
+].flat()
+
+/** Submodules bring settings of their own, so git must not look into them either. */
+const SAFE_COMMAND_FLAGS: Record<string, string[]> = {
+  status: ['--ignore-submodules=dirty'],
+  diff: ['--ignore-submodules=dirty', '--no-ext-diff', '--no-textconv'],
+  log: ['--no-ext-diff', '--no-textconv'],
+  show: ['--no-ext-diff', '--no-textconv'],
+}
+
+/**
+ * For runs that only look. They take no locks and run no program that the repository names. The
+ * command (`status`, `log` …) comes first in `args`; paths are taken literally. Never fails:
+ * callers judge `ok`.
+ */
+export async function readGit(
+  folder: string,
+  args: readonly [command: string, ...rest: string[]],
+  options: GitOptions = {},
+): Promise<GitResult> {
+  const [command, ...rest] = args
+  const readsContent = command === 'status' || command === 'diff'
+  const environment = {
+    ...options.environment,
+    // A partial clone fetches what it lacks, over any command its settings name.
+    GIT_ALLOW_PROTOCOL: 'none',
+    ...(readsContent && (await repositoryFilterOverrides(folder))),
+  }
+  return run(
+    folder,
+    [
+      '--no-optional-locks',
+      ...NO_REPOSITORY_PROGRAMS,
+      command,
+      ...(SAFE_COMMAND_FLAGS[command] ?? []),
+      ...rest,
+    ],
+    { ...options, environment },
+  )
+}
+
+/** For runs the operator asked for: hooks and filters of the repository do run. */
+export function changeGit(
+  folder: string,
+  args: readonly string[],
+  options: GitOptions = {},
+): Promise<GitResult> {
+  return run(folder, args, options)
+}
+
+function run(folder: string, args: readonly string[], options: GitOptions): Promise<GitResult> {
+  return execFile('git', ['--literal-pathspecs', ...args], {
+    cwd: folder,
+    timeout: options.timeout ?? DEFAULT_TIMEOUT_MS,
+    ...(options.maxBuffer && { maxBuffer: options.maxBuffer }),
+    env: { ...environmentOutsideRepositories(), ...options.environment },
+  })
+}
+
+/** Started from a git hook, this process would otherwise point every run at that repository. */
+function environmentOutsideRepositories(): NodeJS.ProcessEnv {
+  const {
+    GIT_DIR: _directory,
+    GIT_WORK_TREE: _workTree,
+    GIT_INDEX_FILE: _index,
+    GIT_PREFIX: _prefix,
+    GIT_OBJECT_DIRECTORY: _objects,
+    GIT_COMMON_DIR: _common,
+    ...rest
+  } = process.env
+  return { ...rest, GIT_TERMINAL_PROMPT: '0' }
+}

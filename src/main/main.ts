@@ -1,0 +1,83 @@
+import { existsSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { createHost } from '../host/index.ts'
+import { RENDERER_CSP } from '../shared/application/content-security-policy.ts'
+import { developmentServerUrl } from './application/development-server.ts'
+import { exitWithStartFailure, showSystemBox } from './application/start-failure.ts'
+import { type StartUp, startUp } from './application/startup.ts'
+import { type ComposedApp, composeApp } from './compose.ts'
+
+const DENIED_PERMISSIONS = [
+  'media',
+  'geolocation',
+  'midi',
+  'midiSysex',
+  'display-capture',
+  'idle-detection',
+  'hid',
+  'serial',
+  'usb',
+  'bluetooth',
+  'speaker-selection',
+]
+
+const mainFolder = dirname(fileURLToPath(import.meta.url))
+
+// The terminal that reads this output may close: a warning that nobody sees must not end the app.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
+
+try {
+  await start(startUp(mainFolder))
+} catch (error) {
+  exitWithStartFailure(error)
+}
+
+// From here on other work is running, and one forgotten failure must not take it down.
+for (const event of ['uncaughtException', 'unhandledRejection']) {
+  process.on(event, (error) => console.error('[orrelin-os] Unexpected failure:', error))
+}
+
+async function start(startup: StartUp): Promise<void> {
+  // Chromium takes longest to start, so it starts first. Its events can't come before a window
+  // is open, and that waits until everything they need is there.
+  let app: ComposedApp
+  const host = await createHost({
+    appName: startup.APP_DISPLAY_NAME,
+    appId: startup.APP_ID,
+    userDataFolder: startup.USER_DATA,
+    rendererFolder: join(startup.APP_ROOT, 'dist', 'renderer'),
+    bridgeScriptPath: join(dirname(mainFolder), 'bridge.js'),
+    contentSecurityPolicy: RENDERER_CSP,
+    developmentServerUrl: developmentServerUrl(
+      startup.IS_PACKAGED,
+      process.env.KELVO_OS_DEV_SERVER_URL,
+    ),
+    silent: startup.QA_SILENT,
+    deniedPermissions: DENIED_PERMISSIONS,
+    schemes: {},
+    onRequest: (page, channel, args) => app.dispatcher.request(page, channel, args),
+    onMessage: (page, channel, args) => app.dispatcher.message(page, channel, args),
+    onWindowCreated: (window) => app.attachWindow(window),
+    onAllWindowsClosed: () => app.quit.allWindowsClosed(),
+    onNewWindowRequested: () => void host.openWindow(),
+    onQuitRequested: () => app.quit.requestQuit(),
+    onFatal(error) {
+      console.error(`[orrelin-os] ${error.message}`)
+      if (!startup.QA_SILENT) showSystemBox(`Orrelin OS has to close: ${error.message}`)
+      app.quit.requestQuit(1)
+    },
+  })
+  app = composeApp(startup, host)
+  // Also on a way out that nobody asked for, no child may stay behind.
+  process.once('exit', app.quit.stopNow)
+  await app.open(filesToOpen())
+}
+
+/** The operating system names files to open behind the program's own arguments. */
+function filesToOpen(): string[] {
+  return process.argv
+    .slice(2)
+    .map((argument) => resolve(argument))
+    .filter((path) => existsSync(path))
+}

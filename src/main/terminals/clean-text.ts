@@ -1,0 +1,27 @@
+import { SECRET_SHAPES, URL_PASSWORD } from './secret-shapes.ts'
+
+// biome-ignore-start lint/suspicious/noControlCharactersInRegex: escape sequences are made of them.
+const CSI = /\x1b\[[0-?]*[ -/]*[@-~]/g
+/** Titles, links and queries. One without its end stays, since its text may be output. */
+const STRINGS = /\x1b[\]PX^_][^\x07\x1b]*(?:\x07|\x1b\\)/g
+const OTHER_ESCAPES = /\x1b[ -/]*[0-~]/g
+/** Tab, line feed, carriage return and DEL stay. */
+const CONTROLS = /[\x00-\x08\x0b\x0c\x0e-\x1f]/g
+// biome-ignore-end lint/suspicious/noControlCharactersInRegex: see above.
+
+export function stripAnsi(text: string): string {
+  return text.replace(CSI, '').replace(STRINGS, '').replace(OTHER_ESCAPES, '').replace(CONTROLS, '')
+}
+
+const MASKS = SECRET_SHAPES.map(({ pattern, mask }) => ({
+  pattern: new RegExp(pattern, 'g'),
+  mask,
+}))
+const URL_PASSWORDS = new RegExp(URL_PASSWORD, 'g')
+const LABELLED = /((?:api[_-]?key|secret|token|password|passwd|bearer)["'\s:=]{1,4})[\w.-]{12,}/gi
+
+/** Masks what looks like a secret in text that is kept. */
+export function scrubSecrets(text: string): string {
+  const masked = MASKS.reduce((result, { pattern, mask }) => result.replace(pattern, mask), text)
+  return masked.replace(URL_PASSWORDS, '[REDACTED]').replace(LABELLED, '$1[REDACTED]')
+}

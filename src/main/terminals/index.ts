@@ -1,0 +1,103 @@
+import { join } from 'node:path'
+import type { App } from '../application/app.ts'
+import { record, text } from '../application/arguments.ts'
+import { envelope, type Handlers } from '../application/handlers.ts'
+import type { Workspaces } from '../workspaces/index.ts'
+import { saveTerminalAttachment } from './attachments.ts'
+import { commandForPreset, terminalEnvironment } from './launch.ts'
+import { listLiveSessions } from './live-sessions.ts'
+import { createSessions } from './sessions.ts'
+import { createSnapshots } from './snapshots.ts'
+import { listSessionMetas, readSession } from './transcript-files.ts'
+import { createTranscripts } from './transcripts.ts'
+import { defaultWorkspaceRoot } from './workspace-root.ts'
+
+export { terminalEnvironment } from './launch.ts'
+export { scrubEnvSecrets } from './scrub-env.ts'
+export { newSessionId, type SessionLane, type StartedSession } from './sessions.ts'
+export { defaultWorkspaceRoot } from './workspace-root.ts'
+
+type TerminalChannel =
+  | 'kelvo:listSessions'
+  | 'kelvo:listLiveSessions'
+  | 'kelvo:readSession'
+  | 'terminal:create'
+  | 'terminal:ack'
+  | 'terminal:write'
+  | 'terminal:consumed'
+  | 'terminal:resize'
+  | 'terminal:kill'
+  | 'terminal:saveAttachment'
+  | 'terminal:snapshotSave'
+  | 'terminal:restoreSnapshot'
+
+export function createTerminals(app: App, workspaces: Workspaces) {
+  const { CORE_ROOT, USER_DATA } = app.startup
+  const transcriptFolder = join(CORE_ROOT, 'orrelin-mind', 'runtime', 'sessions')
+  const transcripts = createTranscripts(transcriptFolder, !process.env.KELVO_NO_CAPTURE)
+  const snapshots = createSnapshots(join(USER_DATA, 'terminal-snapshots'))
+  const attachmentFolder = join(USER_DATA, 'terminal-attachments')
+  const sessions = createSessions(app, transcripts)
+
+  const handlers: Handlers<TerminalChannel> = {
+    // Waits on nothing, so the page can't go away between its request and the session's start.
+    'terminal:create': (page, targetPath, context, execPreset) => {
+      const fallback = defaultWorkspaceRoot(app.startup, workspaces)
+      const cwd = workspaces.terminalCwdForTarget(text(targetPath), fallback)
+      const { program, args } = commandForPreset(text(execPreset))
+      const { id } = sessions.startSession({
+        owner: page,
+        program,
+        args,
+        cwd,
+        env: terminalEnvironment(),
+        context,
+        reason: 'interactive-shell',
+        label: 'Interactive shell PTY',
+      })
+      return { id, cwd, shell: program, persistent: false }
+    },
+    'terminal:ack': (page, id) => sessions.delivery.acknowledge(text(id), page),
+    'terminal:consumed': (page, id, seq) =>
+      sessions.delivery.consumed(text(id), page, Number(seq) || 0),
+    'terminal:write': (page, id, data) => sessions.write(page, text(id), text(data)),
+    'terminal:resize': (page, id, cols, rows) => sessions.resize(page, text(id), cols, rows),
+    'terminal:kill': (page, id) => sessions.kill(page, text(id)),
+    'terminal:saveAttachment': (_page, attachment) =>
+      envelope(() => ({
+        ok: true as const,
+        ...saveTerminalAttachment(attachmentFolder, record(attachment)),
+      })),
+    'terminal:snapshotSave': (page, payload) => {
+      const { sessionId, data, active } = record(payload)
+      const id = text(sessionId)
+      if (sessions.terminalOwnedByOther(id, page)) return
+      snapshots.save(id, text(data), active === true)
+    },
+    'terminal:restoreSnapshot': () => snapshots.restore((id) => sessions.sessions.has(id)),
+    'kelvo:listSessions': (_page, filter) =>
+      envelope(
+        () => ({ ok: true as const, sessions: listSessionMetas(transcriptFolder, filter) }),
+        { sessions: [] },
+      ),
+    'kelvo:readSession': (_page, file) =>
+      envelope(() => ({ ok: true as const, ...readSession(transcriptFolder, file) })),
+    'kelvo:listLiveSessions': () =>
+      envelope(() => ({ ok: true as const, sessions: listLiveSessions(sessions, transcripts) }), {
+        sessions: [],
+      }),
+  }
+
+  return {
+    handlers,
+    /** For the lanes of other domains: agent work, the setup terminal. */
+    startSession: sessions.startSession,
+    killSessionsOwnedBy: sessions.killSessionsOwnedBy,
+    killAllTerminalSessions: sessions.killAllTerminalSessions,
+    /** How many terminals run, whoever started them. */
+    liveSessionCount: () => sessions.sessions.size,
+    listSessionMetas: (filter?: unknown) => listSessionMetas(transcriptFolder, filter),
+  }
+}
+
+export type Terminals = ReturnType<typeof createTerminals>

@@ -1,0 +1,24 @@
+import type { LiveSessionRow } from '../../shared/terminals/types.ts'
+import type { Sessions } from './sessions.ts'
+import type { Transcripts } from './transcripts.ts'
+
+/** Reads memory only: the home view asks every few seconds. */
+export function listLiveSessions(sessions: Sessions, transcripts: Transcripts): LiveSessionRow[] {
+  const rows = [...sessions.sessions.keys()].map((id): LiveSessionRow => {
+    const capture = transcripts.captures.get(id)
+    const context = capture?.context ?? {}
+    return {
+      id,
+      agent: capture?.agent ?? '',
+      surface: context.surface || 'terminal',
+      client: context.client ?? '',
+      title: context.title ?? '',
+      source: context.source ?? '',
+      cwd: capture?.cwd ?? '',
+      startedAt: capture?.startedAt ?? '',
+      lastDataAt: sessions.delivery.sessionActivity.get(id) ?? null,
+      persistent: false,
+    }
+  })
+  return rows.sort((a, b) => (a.startedAt < b.startedAt ? -1 : a.startedAt > b.startedAt ? 1 : 0))
+}

@@ -1,0 +1,133 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Page } from '../../host/api.ts'
+import type { TerminalDataPush, TerminalExitPush } from '../../shared/terminals/types.ts'
+import { createOwnerLifecycleGuard } from '../application/owner-lifecycle.ts'
+import { createSessions, type Sessions } from './sessions.ts'
+import { listSessionMetas, readSession } from './transcript-files.ts'
+import { createTranscripts } from './transcripts.ts'
+
+let folder: string
+let sessions: Sessions
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'terminals-'))
+  const app = {
+    owners: createOwnerLifecycleGuard(),
+    appendCommandLog: () => {},
+    registerOwnedChild: () => null,
+  }
+  sessions = createSessions(app, createTranscripts(folder, true))
+})
+
+afterEach(() => {
+  sessions.killAllTerminalSessions()
+  rmSync(folder, { recursive: true })
+})
+
+/** Reads and reports like a window, unless told to hold its reports back. */
+function fakePage({ reports = true } = {}) {
+  let output = ''
+  let exitCode: number | undefined
+  const page = {
+    id: 1,
+    isDestroyed: false,
+    onDestroyed: () => ({ dispose() {} }),
+    send(channel: string, payload: TerminalDataPush | TerminalExitPush) {
+      if (channel === 'terminal:exit') exitCode = (payload as TerminalExitPush).exitCode
+      else output += (payload as TerminalDataPush).data
+      if (reports) sessions.delivery.consumed(payload.id, page, payload.seq)
+    },
+  } as Page
+  return {
+    page,
+    output: () => output,
+    exited: () => vi.waitFor(() => expect(exitCode).toBeTypeOf('number'), { timeout: 8000 }),
+    exitCode: () => exitCode,
+  }
+}
+
+function run(page: Page, script: string, context: unknown = false) {
+  const { id, pty } = sessions.startSession({
+    owner: page,
+    program: '/bin/sh',
+    args: ['-c', script],
+    cwd: folder,
+    env: { PATH: process.env.PATH!, LC_ALL: 'C.UTF-8' },
+    context,
+    reason: 'test',
+    label: 'Test',
+  })
+  sessions.delivery.acknowledge(id, page)
+  return { id, pid: pty.pid }
+}
+
+test('the exit follows the last output, also of a flood that a lagging page held up', async () => {
+  const lagging = fakePage({ reports: false })
+  const { id } = run(lagging.page, 'yes ä€😀 | head -c 800000; printf END; exit 7')
+  await vi.waitFor(() => expect(lagging.output().length).toBeGreaterThan(384 * 1024))
+  const held = lagging.output().length
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(lagging.output()).toHaveLength(held)
+  expect(lagging.exitCode()).toBeUndefined()
+
+  sessions.delivery.acknowledge(id, lagging.page)
+  await lagging.exited()
+  expect(lagging.exitCode()).toBe(7)
+  const lines = lagging.output().split('\r\n')
+  expect(lines.pop()).toMatch(/END$/)
+  expect(new Set(lines)).toEqual(new Set(['ä€😀']))
+})
+
+test('many short programs lose nothing', async () => {
+  const pages = Array.from({ length: 20 }, () => fakePage())
+  for (const { page } of pages) run(page, 'seq 2000')
+  await Promise.all(pages.map((page) => page.exited()))
+  for (const page of pages) expect(page.output()).toMatch(/\r\n2000\r\n$/)
+})
+
+test('a page drives and ends its own sessions only, and takes them with it', async () => {
+  const mine = fakePage()
+  const other = fakePage()
+  const { id, pid } = run(mine.page, 'stty -echo; read line; stty size; sleep 99')
+  sessions.resize(mine.page, id, 0, 'x')
+  sessions.resize(mine.page, id, 5, 2)
+  sessions.resize(other.page, id, 99, 99)
+  sessions.write(other.page, id, 'theirs\r')
+  expect(sessions.kill(other.page, id)).toEqual({ ok: false, error: 'not-owner' })
+  sessions.write(mine.page, id, 'mine\r')
+  await vi.waitFor(() => expect(mine.output()).toContain('8 20'))
+
+  sessions.killSessionsOwnedBy(mine.page)
+  await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow())
+  expect(mine.exitCode()).toBeUndefined()
+})
+
+test.each([
+  ['a missing shell', { program: '/no/shell', cwd: '/' }],
+  ['a vanished folder', { program: '/bin/sh', cwd: '/no/folder' }],
+])('%s is an error and leaves no trace', (_name, place) => {
+  const lane = { owner: null, args: [], env: {}, context: {}, reason: 'test', label: 'Test' }
+  expect(() => sessions.startSession({ ...lane, ...place })).toThrow(/not found/)
+  expect(sessions.sessions.size).toBe(0)
+})
+
+test('a session leaves one clean transcript', async () => {
+  const context = { title: 'Two\nlines', agent: 'beta', surface: 'agent' }
+  const shell = fakePage()
+  run(shell.page, "printf '\\033[1mpassword: abcdefghijklm\\033[0m\\n\\n\\n\\ndone\\n'", context)
+  await shell.exited()
+  run(shell.page, 'sleep 99', { agent: 'gamma' })
+  sessions.killAllTerminalSessions()
+
+  expect(readdirSync(folder)).toHaveLength(2)
+  expect(listSessionMetas(folder, { agent: 'gamma' })).toMatchObject([{ exit: 'app-shutdown' }])
+  const [row] = listSessionMetas(folder, { agent: 'beta', surface: 'agent' })
+  expect(row).toMatchObject({ title: 'Two lines', client: '_global', exit: '0', truncated: false })
+  const { content } = readSession(folder, `../../${row!.file}`)
+  expect(content).toBe(readFileSync(row!.path, 'utf8'))
+  expect(content).toMatch(/\n---\npassword: \[REDACTED\]\n\ndone\n$/)
+  expect(() => readSession(folder, '../secret.txt')).toThrow('invalid session file')
+})

@@ -1,0 +1,171 @@
+import { randomBytes } from 'node:crypto'
+import type { Page } from '../../host/api.ts'
+import type { TerminalKillResult } from '../../shared/terminals/types.ts'
+import type { App } from '../application/app.ts'
+import { createTerminalDelivery } from './delivery.ts'
+import { hangUp } from './hang-up.ts'
+import { type Pty, spawnPty } from './pty.ts'
+import type { Transcripts } from './transcripts.ts'
+
+/** What a lane that puts a pseudo-terminal on the host says about it. */
+export interface SessionLane {
+  /** Given when a surviving session is taken up again under its old id. */
+  id?: string
+  /** The page that alone sees, drives and ends the session. */
+  owner: Page | null
+  program: string
+  args: string[]
+  cwd: string
+  /** See `terminalEnvironment`. */
+  env: Record<string, string>
+  /** Anything; a transcript keeps a cleaned copy. False keeps no transcript. */
+  context: unknown | false
+  /** For the registry of owned children, such as "interactive-shell". */
+  reason: string
+  /** For the command log. */
+  label: string
+}
+
+export interface StartedSession {
+  id: string
+  pty: Pty
+}
+
+const START_SIZE = { cols: 120, rows: 28 }
+const LEAST_SIZE = { cols: 20, rows: 8 }
+/** The kernel keeps sizes in 16 bits, and an emulator's memory grows with the width. */
+const MOST_CELLS = 2000
+
+export function newSessionId(): string {
+  return randomBytes(8).toString('hex')
+}
+
+function clampSize(value: unknown, side: 'cols' | 'rows'): number {
+  const wanted = Math.floor(Number(value)) || START_SIZE[side]
+  return Math.min(MOST_CELLS, Math.max(LEAST_SIZE[side], wanted))
+}
+
+/** The registry of live terminal sessions, whichever lane started them. */
+export function createSessions(
+  app: Pick<App, 'owners' | 'appendCommandLog' | 'registerOwnedChild'>,
+  transcripts: Transcripts,
+) {
+  const sessions = new Map<string, Pty>()
+  const sessionOwners = new Map<string, Page>()
+  const delivery = createTerminalDelivery<Page>({
+    now: Date.now,
+    nextTurn: (work) => void setTimeout(work, 1),
+    after(milliseconds, work) {
+      const timer = setTimeout(work, milliseconds).unref()
+      return () => clearTimeout(timer)
+    },
+    pushData: (page, payload) => page.send('terminal:data', payload),
+    pushExit: (page, payload) => page.send('terminal:exit', payload),
+    pause(id) {
+      const pty = sessions.get(id)
+      pty?.pause()
+      return pty !== undefined
+    },
+    resume: (id) => sessions.get(id)?.resume(),
+  })
+
+  /**
+   * The one way onto the host. A lane that waited before it came here must hold an owner ticket,
+   * and check it right after this call too.
+   */
+  function startSession(lane: SessionLane): StartedSession {
+    const { id = newSessionId(), owner, program, args, cwd, env, reason, label } = lane
+    const row = { runId: id, label, cwd, command: [program, ...args].join(' ') }
+    const pty = spawnPty(program, args, {
+      ...START_SIZE,
+      cwd,
+      env,
+      onData(chunk) {
+        transcripts.captureAppend(id, chunk)
+        delivery.publishData(id, chunk)
+      },
+      onExit(exitCode) {
+        // The id may have been taken up again meanwhile.
+        if (sessions.get(id) === pty) sessions.delete(id)
+        transcripts.captureFlush(id, exitCode)
+        app.appendCommandLog({ event: 'terminal.exited', ...row, exitStatus: exitCode })
+        delivery.publishExit(id, exitCode)
+        sessionOwners.delete(id)
+      },
+    })
+    sessions.set(id, pty)
+    if (owner) sessionOwners.set(id, owner)
+    app.registerOwnedChild('pty', pty, { owner, reason })
+    delivery.begin(id, owner)
+    if (lane.context !== false) transcripts.captureInit(id, cwd, lane.context)
+    app.appendCommandLog({ event: 'terminal.started', ...row })
+    return { id, pty }
+  }
+
+  /** A session without a recorded owner is open to every caller. */
+  function terminalOwnedByOther(id: string, page: Page): boolean {
+    const owner = delivery.ownerOf(id) ?? sessionOwners.get(id)
+    return owner !== undefined && owner !== page
+  }
+
+  function drivenBy(page: Page, id: string): Pty | undefined {
+    return terminalOwnedByOther(id, page) ? undefined : sessions.get(id)
+  }
+
+  return {
+    sessions: sessions as ReadonlyMap<string, Pty>,
+    sessionOwners: sessionOwners as ReadonlyMap<string, Page>,
+    delivery,
+    startSession,
+    terminalOwnedByOther,
+
+    write(page: Page, id: string, data: string): void {
+      drivenBy(page, id)?.write(data)
+    },
+
+    resize(page: Page, id: string, cols: unknown, rows: unknown): void {
+      try {
+        drivenBy(page, id)?.resize(clampSize(cols, 'cols'), clampSize(rows, 'rows'))
+      } catch {
+        // The program ended a moment ago; its exit is on the way.
+      }
+    },
+
+    kill(page: Page, id: string): TerminalKillResult {
+      if (terminalOwnedByOther(id, page)) return { ok: false, error: 'not-owner' }
+      const pty = sessions.get(id)
+      if (!pty) {
+        delivery.drop(id)
+        return { ok: false }
+      }
+      delivery.discardAfterExit(id)
+      hangUp(pty)
+      return { ok: true }
+    },
+
+    /** The page closed, crashed or reloaded. May be repeated. */
+    killSessionsOwnedBy(page: Page): void {
+      app.owners.invalidate(page)
+      for (const [id, owner] of [...sessionOwners]) {
+        if (owner !== page) continue
+        const pty = sessions.get(id)
+        if (pty) hangUp(pty)
+        sessionOwners.delete(id)
+        delivery.drop(id)
+      }
+      delivery.dropOwnedBy(page)
+    },
+
+    killAllTerminalSessions(exitCode = 'app-shutdown'): void {
+      for (const [id, pty] of sessions) {
+        hangUp(pty)
+        transcripts.captureFlush(id, exitCode)
+      }
+      delivery.dropAll()
+      sessions.clear()
+      sessionOwners.clear()
+    },
+  }
+}
+
+export type Sessions = ReturnType<typeof createSessions>

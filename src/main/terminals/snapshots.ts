@@ -1,0 +1,100 @@
+import { chmodSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import type { TerminalRestoredSnapshot } from '../../shared/terminals/types.ts'
+import { isRecord, text } from '../application/arguments.ts'
+import { readJson, writeFileAtomically } from '../application/files.ts'
+import { scrubSecrets } from './clean-text.ts'
+
+export const TERMINAL_SNAPSHOT_TTL_MS = 7 * 24 * 60 * 60 * 1000
+export const TERMINAL_SNAPSHOT_KEEP = 6
+/** In UTF-16 units. */
+export const TERMINAL_SNAPSHOT_MAX_BYTES = 2 * 1024 * 1024
+
+interface TerminalSnapshotRecord {
+  v: 1
+  sessionId: string
+  active: boolean
+  savedAt: number
+  data: string
+}
+
+/** The scrollback of the previous run, painted above a fresh shell. Best effort throughout. */
+export function createSnapshots(folder: string) {
+  return {
+    save(sessionId: string, data: string, active: boolean): void {
+      const id = safeName(sessionId)
+      if (!id || !data || data.length > TERMINAL_SNAPSHOT_MAX_BYTES) return
+      const snapshot: TerminalSnapshotRecord = {
+        v: 1,
+        sessionId: id,
+        active,
+        savedAt: Date.now(),
+        data: scrubSecrets(data),
+      }
+      try {
+        mkdirSync(folder, { recursive: true, mode: 0o700 })
+        chmodSync(folder, 0o700)
+        writeFileAtomically(join(folder, `${id}.json`), JSON.stringify(snapshot), 0o600)
+        pruneTerminalSnapshots(folder)
+      } catch {
+        // A terminal never hears of its snapshots.
+      }
+    },
+
+    /** Hands out the best snapshot and forgets all of them, so that it is painted once. */
+    restore(isLive: (sessionId: string) => boolean): TerminalRestoredSnapshot {
+      try {
+        const files = snapshotFiles(folder)
+        const best = files
+          .map((file) => readSnapshot(file))
+          .filter((snapshot) => snapshot !== null)
+          .filter((snapshot) => !isLive(snapshot.sessionId))
+          .sort((a, b) => Number(b.active) - Number(a.active) || b.savedAt - a.savedAt)[0]
+        if (!best) return { ok: false }
+        for (const file of files) removeQuietly(file)
+        return { ok: true, data: best.data, savedAt: best.savedAt }
+      } catch {
+        return { ok: false }
+      }
+    },
+  }
+}
+
+/** Session ids become file names. */
+function safeName(sessionId: string): string {
+  return sessionId.replace(/[^A-Za-z0-9-]/g, '')
+}
+
+function snapshotFiles(folder: string): string[] {
+  return readdirSync(folder)
+    .filter((name) => name.endsWith('.json'))
+    .map((name) => join(folder, name))
+}
+
+function readSnapshot(file: string): TerminalSnapshotRecord | null {
+  const value = readJson(file)
+  if (!isRecord(value) || typeof value.data !== 'string' || !value.data) return null
+  const savedAt = Number(value.savedAt)
+  if (!savedAt || Date.now() - savedAt > TERMINAL_SNAPSHOT_TTL_MS) return null
+  const { data } = value
+  return { v: 1, sessionId: text(value.sessionId), active: value.active === true, savedAt, data }
+}
+
+function pruneTerminalSnapshots(folder: string): void {
+  const files = snapshotFiles(folder)
+    .map((file) => ({ file, modified: statSync(file).mtimeMs }))
+    .sort((a, b) => b.modified - a.modified)
+  files.forEach(({ file, modified }, index) => {
+    if (index >= TERMINAL_SNAPSHOT_KEEP || Date.now() - modified > TERMINAL_SNAPSHOT_TTL_MS) {
+      removeQuietly(file)
+    }
+  })
+}
+
+function removeQuietly(file: string): void {
+  try {
+    rmSync(file)
+  } catch {
+    // Another window may have been faster.
+  }
+}

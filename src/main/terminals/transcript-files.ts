@@ -1,0 +1,61 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import type { SessionMeta } from '../../shared/terminals/types.ts'
+import { record, text } from '../application/arguments.ts'
+
+const FRONT_MATTER = /^---\n([\s\S]*?)\n---(?:\n|$)/
+
+export function listSessionMetas(folder: string, filter: unknown): SessionMeta[] {
+  const { agent, surface } = record(filter)
+  const rows: SessionMeta[] = []
+  for (const file of transcriptNames(folder)) {
+    const path = join(folder, file)
+    const fields = readFrontMatter(path)
+    if (!fields) continue
+    if (agent && (fields.agent ?? '') !== agent) continue
+    if (surface && (fields.surface ?? '') !== surface) continue
+    rows.push({
+      file,
+      path,
+      id: fields.id || basename(file, '.md'),
+      title: fields.title || file,
+      agent: fields.agent ?? '',
+      client: fields.client || '_global',
+      surface: fields.surface || 'terminal',
+      source: fields.source ?? '',
+      started: fields.started ?? '',
+      ended: fields.ended ?? '',
+      exit: fields.exit ?? '',
+      truncated: fields.truncated === 'true',
+    })
+  }
+  return rows.sort((a, b) => (a.started < b.started ? 1 : a.started > b.started ? -1 : 0))
+}
+
+/** The name counts alone, so that a page can't reach outside the folder. */
+export function readSession(folder: string, file: unknown): { file: string; content: string } {
+  const name = basename(text(file))
+  if (!name.endsWith('.md')) throw new Error('invalid session file')
+  return { file: name, content: readFileSync(join(folder, name), 'utf8') }
+}
+
+function transcriptNames(folder: string): string[] {
+  try {
+    return readdirSync(folder).filter((name) => name.endsWith('.md'))
+  } catch {
+    return []
+  }
+}
+
+function readFrontMatter(path: string): Record<string, string> | null {
+  try {
+    const block = FRONT_MATTER.exec(readFileSync(path, 'utf8'))?.[1] ?? ''
+    const fields: Record<string, string> = Object.create(null)
+    for (const [, name, value] of block.matchAll(/^([A-Za-z_]+):(.*)$/gm)) {
+      fields[name!] = value!.trim()
+    }
+    return fields
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,146 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { TerminalSessionContext } from '../../shared/terminals/types.ts'
+import { isRecord } from '../application/arguments.ts'
+import { scrubSecrets, stripAnsi } from './clean-text.ts'
+
+/** UTF-8 bytes of output kept for a session; the chunk that crosses it is kept whole. */
+export const CAPTURE_MAX = 400 * 1024
+const TAIL_UNITS = 4096
+const CONTEXT_VALUE_UNITS = 220
+
+const CONTEXT_FIELDS = [
+  'surface',
+  'agent',
+  'client',
+  'title',
+  'source',
+  'taskId',
+  'gridLabel',
+] as const
+
+export interface CaptureRecord {
+  chunks: string[]
+  bytes: number
+  cwd: string
+  context: TerminalSessionContext
+  agent: string
+  startedAt: string
+  truncated: boolean
+  /** The latest raw output, kept past the cap too. */
+  tailRaw: string
+}
+
+export function sanitizeCaptureContext(input: unknown): TerminalSessionContext {
+  if (!isRecord(input)) return {}
+  const context: TerminalSessionContext = {}
+  for (const field of CONTEXT_FIELDS) {
+    const value = input[field]
+    if (value === undefined || value === null) continue
+    context[field] = String(value)
+      .replace(/[\r\n]/g, ' ')
+      .slice(0, CONTEXT_VALUE_UNITS)
+  }
+  return context
+}
+
+/**
+ * Keeps what each live session prints and, when it ends, writes it as a Markdown transcript into
+ * the Core. A terminal must never suffer from it, so every failure here is silent.
+ */
+export function createTranscripts(folder: string, enabled: boolean) {
+  const captures = new Map<string, CaptureRecord>()
+
+  return {
+    captures: captures as ReadonlyMap<string, CaptureRecord>,
+
+    captureInit(id: string, cwd: string, input: unknown): void {
+      if (!enabled) return
+      const context = sanitizeCaptureContext(input)
+      context.client ||= segmentAfter('clients', cwd)
+      captures.set(id, {
+        chunks: [],
+        bytes: 0,
+        cwd,
+        context,
+        agent: context.agent || segmentAfter('agents', cwd),
+        startedAt: new Date().toISOString(),
+        truncated: false,
+        tailRaw: '',
+      })
+    },
+
+    captureAppend(id: string, chunk: string): void {
+      const capture = captures.get(id)
+      if (!capture) return
+      capture.tailRaw =
+        chunk.length >= TAIL_UNITS
+          ? chunk.slice(-TAIL_UNITS)
+          : (capture.tailRaw + chunk).slice(-TAIL_UNITS)
+      if (capture.bytes >= CAPTURE_MAX) {
+        capture.truncated = true
+        return
+      }
+      capture.chunks.push(chunk)
+      capture.bytes += Buffer.byteLength(chunk)
+    },
+
+    /** Writes a session's transcript, at most once. */
+    captureFlush(id: string, exitCode: number | string): void {
+      const capture = captures.get(id)
+      if (!capture) return
+      captures.delete(id)
+      try {
+        mkdirSync(folder, { recursive: true })
+        const name = `session-${capture.startedAt.replace(/[:.]/g, '-')}-${id.slice(0, 8)}.md`
+        writeFileSync(join(folder, name), transcriptText(id, capture, exitCode))
+      } catch {
+        // The session simply has no transcript.
+      }
+    },
+  }
+}
+
+export type Transcripts = ReturnType<typeof createTranscripts>
+
+function segmentAfter(parent: string, path: string): string {
+  return new RegExp(`(?:^|/)${parent}/([\\w-]+)(?=/|$)`).exec(path)?.[1] ?? ''
+}
+
+function transcriptText(id: string, capture: CaptureRecord, exitCode: number | string): string {
+  const { context, agent, startedAt } = capture
+  const surface = context.surface
+  const fields = {
+    id: `session_${id.slice(0, 8)}`,
+    type: 'session',
+    title:
+      context.title ||
+      `Terminal session — ${agent || surface || 'system'} — ${startedAt.slice(0, 10)}`,
+    status: 'active',
+    agent,
+    client: context.client || '_global',
+    surface: surface || 'terminal',
+    source: context.source || 'orrelin-os-terminal',
+    cwd: capture.cwd,
+    started: startedAt,
+    ended: new Date().toISOString(),
+    exit: exitCode,
+    truncated: capture.truncated,
+  }
+  const lines = Object.entries(fields).map(([key, value]) => `${key}: ${oneLine(String(value))}`)
+  return `---\n${lines.join('\n')}\n---\n${transcriptBody(capture.chunks)}\n`
+}
+
+/** Folder names and titles may hold anything, line ends and secrets included. */
+function oneLine(value: string): string {
+  return scrubSecrets(value.replace(/\p{Cc}|[\u2028\u2029]/gu, ' '))
+}
+
+function transcriptBody(chunks: string[]): string {
+  const output = stripAnsi(chunks.join('')).replace(/\r+\n/g, '\n')
+  return (
+    scrubSecrets(output)
+      .replace(/\n{3,}/g, '\n\n')
+      .trim() || '_No terminal output captured._'
+  )
+}

@@ -1,0 +1,48 @@
+import { KeybindList } from '../shell/KeybindList.tsx'
+import { ShellIcon } from '../shell/ShellIcon.tsx'
+import { EMPTY_STATE_KEYBINDS } from '../shell/shell-hotkeys.ts'
+import type { ViewId } from '../shell/view-registry.ts'
+import { Button } from '../widgets/Button.tsx'
+import styles from './WorkspaceEmptyState.module.css'
+
+interface WorkspaceEmptyStateProps {
+  workspaceName: string
+  fileDrawerOpen: boolean
+  onOpenView: (viewId: ViewId) => void
+  onOpenTerminal: () => void
+  onToggleFileDrawer: () => void
+  onOpenLauncher: () => void
+}
+
+/** Fills the workbench when neither dock has anything to show. */
+export function WorkspaceEmptyState(props: WorkspaceEmptyStateProps) {
+  return (
+    <section aria-label="Empty workspace" className={`workspace-empty-state ${styles.empty}`}>
+      <div className={styles.card}>
+        <header className={styles.head}>
+          <span className={styles.dot} aria-hidden="true" />
+          <strong>{props.workspaceName}</strong>
+          <span>Ready</span>
+        </header>
+        <div className={styles.actions}>
+          <Button
+            icon={<ShellIcon name="constellation" />}
+            onClick={() => props.onOpenView('constellation')}
+          >
+            Constellation
+          </Button>
+          <Button icon={<ShellIcon name="terminal" />} onClick={props.onOpenTerminal}>
+            Terminal
+          </Button>
+          <Button icon={<ShellIcon name="open-view" />} onClick={props.onOpenLauncher}>
+            Open View
+          </Button>
+          <Button icon={<ShellIcon name="menu" />} onClick={props.onToggleFileDrawer}>
+            {props.fileDrawerOpen ? 'Hide Explorer' : 'Explorer'}
+          </Button>
+        </div>
+        <KeybindList rows={EMPTY_STATE_KEYBINDS} />
+      </div>
+    </section>
+  )
+}

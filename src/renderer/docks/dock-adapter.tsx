@@ -1,0 +1,241 @@
+import {
+  type DockviewApi,
+  type DockviewGroupPanel,
+  DockviewReact,
+  type DockviewTheme,
+  getPanelData,
+  type IDockviewHeaderActionsProps,
+  type IDockviewPanel,
+  type IDockviewPanelHeaderProps,
+  type IDockviewPanelProps,
+  type SerializedDockview,
+} from 'dockview-react'
+import { type ComponentType, useEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import 'dockview-react/dist/styles/dockview.css'
+import './dock-theme.css'
+import type { AddPanel, Dock, DockPanel, PanelParameters, SavedLayout } from './panels.ts'
+import { tendPopout } from './popout-window.ts'
+
+/** The only file that knows the docking library. */
+
+/** The name every saved layout gives the one panel body. */
+const PANEL_COMPONENT = 'workspaceView'
+
+const THEME: DockviewTheme = {
+  name: 'orrelin',
+  className: 'dockview-theme-orrelin',
+  colorScheme: 'dark',
+  dndPanelOverlay: 'group',
+  dndTabIndicator: 'line',
+}
+
+export interface PanelBodyProps {
+  id: string
+  parameters: PanelParameters
+  visible: boolean
+  close: () => void
+}
+
+export interface PanelTabProps {
+  id: string
+  title: string
+  parameters: PanelParameters
+  close: () => void
+  setTitle: (title: string) => void
+}
+
+interface DockAreaProps {
+  /** Names the tab groups for assistive technology. */
+  label: string
+  body: ComponentType<PanelBodyProps>
+  tab: ComponentType<PanelTabProps>
+  /** Drawn at the right of every group's header. */
+  headerActions?: ComponentType
+  /** The dock, and null when it goes. */
+  onDock: (dock: Dock | null) => void
+}
+
+/** Components are taken once: the library never swaps them. */
+export function DockArea({ label, body, tab, headerActions, onDock }: DockAreaProps) {
+  const element = useRef<HTMLDivElement>(null)
+  const latest = useRef(onDock)
+  latest.current = onDock
+  const [components] = useState(() => ({ [PANEL_COMPONENT]: panelBody(body) }))
+  const [tabComponent] = useState(() => panelTab(tab))
+  const [actions] = useState(() => headerActions && groupActions(headerActions))
+  const theme = useMemo(() => THEME, [])
+  useEffect(() => () => latest.current(null), [])
+  return (
+    <section ref={element} aria-label={label} className="dock-area">
+      <DockviewReact
+        components={components}
+        defaultTabComponent={tabComponent}
+        rightHeaderActionsComponent={actions}
+        theme={theme}
+        // A hidden panel stays mounted: its terminal or screen keeps running.
+        defaultRenderer="always"
+        singleTabMode="fullwidth"
+        dndStrategy="pointer"
+        disableFloatingGroups
+        onReady={({ api }) => latest.current(createDock(api))}
+      />
+    </section>
+  )
+}
+
+function panelBody(Body: ComponentType<PanelBodyProps>) {
+  return function PanelBody({ api, params }: IDockviewPanelProps) {
+    const [visible, setVisible] = useState(api.isVisible)
+    useEffect(() => {
+      setVisible(api.isVisible)
+      const subscription = api.onDidVisibilityChange((event) => setVisible(event.isVisible))
+      return () => subscription.dispose()
+    }, [api])
+    return (
+      <Body
+        id={api.id}
+        parameters={params as PanelParameters}
+        visible={visible}
+        close={() => api.close()}
+      />
+    )
+  }
+}
+
+function panelTab(Tab: ComponentType<PanelTabProps>) {
+  return function PanelTab({ api, params }: IDockviewPanelHeaderProps) {
+    const [title, setTitle] = useState(api.title ?? '')
+    useEffect(() => {
+      setTitle(api.title ?? '')
+      const subscription = api.onDidTitleChange((event) => setTitle(event.title))
+      return () => subscription.dispose()
+    }, [api])
+    return (
+      <Tab
+        id={api.id}
+        title={title}
+        parameters={params as PanelParameters}
+        close={() => api.close()}
+        setTitle={(next) => api.setTitle(next)}
+      />
+    )
+  }
+}
+
+function groupActions(Actions: ComponentType) {
+  return function GroupActions(_props: IDockviewHeaderActionsProps) {
+    return <Actions />
+  }
+}
+
+function wrapPanel(panel: IDockviewPanel): DockPanel {
+  return {
+    id: panel.id,
+    get title() {
+      return panel.title ?? ''
+    },
+    get parameters() {
+      return (panel.params ?? {}) as PanelParameters
+    },
+    focus: () => panel.api.setActive(),
+    setTitle: (title) => panel.api.setTitle(title),
+    setParameters(parameters) {
+      // The library merges; a key that is left out has to be unset.
+      const unset = Object.keys(panel.params ?? {}).map((key) => [key, undefined])
+      panel.api.updateParameters({ ...Object.fromEntries(unset), ...parameters })
+    },
+  }
+}
+
+/** A new tab belongs in the main window, also while a torn-out one is the active panel. */
+function positionFor(api: DockviewApi, position: AddPanel['position']) {
+  const reference = position && api.getPanel(position.reference)
+  if (reference && reference.api.location.type !== 'popout') {
+    return { referencePanel: reference, direction: position.direction }
+  }
+  const docked = api.groups.find(
+    (group) => group.api.location.type !== 'popout' && group.api.isVisible,
+  )
+  return docked ? { referenceGroup: docked } : ({ direction: 'right' } as const)
+}
+
+function createDock(api: DockviewApi): Dock {
+  const wrap = (panel: IDockviewPanel | undefined) => (panel ? wrapPanel(panel) : null)
+  return {
+    panels: () => api.panels.map(wrapPanel),
+    panel: (id) => wrap(api.getPanel(id)),
+    activePanel: () => wrap(api.activePanel),
+    add({ parameters, position, ...panel }) {
+      const added = api.addPanel({
+        ...panel,
+        params: parameters,
+        component: PANEL_COMPONENT,
+        renderer: 'always',
+        position: positionFor(api, position),
+      })
+      return wrapPanel(added)
+    },
+    remove(id, { unmountNow = false } = {}) {
+      const panel = api.getPanel(id)
+      if (!panel) return
+      if (unmountNow) flushSync(() => api.removePanel(panel))
+      else api.removePanel(panel)
+    },
+    step(direction) {
+      if (direction > 0) api.activateNext({ includePanel: true })
+      else api.activatePrevious({ includePanel: true })
+    },
+    save: () => api.toJSON() as unknown as SavedLayout,
+    restore: (layout) =>
+      api.fromJSON(layout as unknown as SerializedDockview, { reuseExistingPanels: false }),
+    clear: () => api.clear(),
+    equalizeSplits: () => equalizeSplits(api),
+    draggedPanelId() {
+      const data = getPanelData()
+      return data?.viewId === api.id ? data.panelId : null
+    },
+    isTornOut: (id) => api.getPanel(id)?.api.location.type === 'popout',
+    subscribe(events) {
+      const tearOut =
+        (item: IDockviewPanel | DockviewGroupPanel) =>
+        (
+          popoutUrl: string,
+          position: { left: number; top: number; width: number; height: number },
+        ) =>
+          void api.addPopoutGroup(item, { popoutUrl, position })
+      const subscriptions = [
+        api.onDidActivePanelChange(({ panel }) => events.onActivePanelChange(wrap(panel))),
+        api.onDidAddPanel(() => events.onPanelAdded()),
+        api.onDidRemovePanel((panel) => events.onPanelRemoved(panel.id)),
+        api.onDidLayoutChange(() => events.onLayoutChange()),
+        api.onWillDragPanel(({ panel }) =>
+          events.onDragStart({ panelId: panel.id, tearOut: tearOut(panel) }),
+        ),
+        api.onWillDragGroup(({ group }) =>
+          events.onDragStart({ panelId: null, tearOut: tearOut(group) }),
+        ),
+        api.onDidAddPopoutGroup(({ window }) => tendPopout(window)),
+      ]
+      return () => {
+        for (const subscription of subscriptions) subscription.dispose()
+      }
+    },
+  }
+}
+
+interface SplitNode {
+  children?: SplitNode[]
+  splitview?: { distributeViewSizes(): void }
+}
+
+/** The library offers no call for this; its tree of splits does, parents before children. */
+function equalizeSplits(api: DockviewApi): void {
+  const root = (api as unknown as { component?: { gridview?: { getView(): SplitNode } } }).component
+    ?.gridview
+  const equalize = (node: SplitNode) => {
+    node.splitview?.distributeViewSizes()
+    node.children?.forEach(equalize)
+  }
+  if (root) equalize(root.getView())
+}

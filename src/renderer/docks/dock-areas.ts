@@ -1,0 +1,108 @@
+import type { DockRegion } from '../shell/dock-context.ts'
+import type { ShellParts } from '../shell/shell-parts.ts'
+import { isViewId, type ViewId } from '../shell/view-registry.ts'
+import type { DelayedWriter } from './layout-saver.ts'
+import { panelViewId } from './panel-ids.ts'
+import type { Dock, DockPanel } from './panels.ts'
+
+/** The view a panel shows, also where its id alone doesn't say. */
+export function shownView(panel: DockPanel | null | undefined): ViewId | null {
+  const parameters = panel?.parameters
+  return parameters?.kind === 'view' && isViewId(parameters.viewId) ? parameters.viewId : null
+}
+
+type FocusCause = 'pointer' | 'focus'
+
+interface DockAreaParts extends Pick<ShellParts, 'state'> {
+  writer: DelayedWriter
+  now?: () => number
+}
+
+/** Both docks and which of their panels is the active one. */
+export function createDockAreas({ state, writer, now = Date.now }: DockAreaParts) {
+  const docks: Record<DockRegion, Dock | null> = { top: null, bottom: null }
+  let lock: { region: DockRegion; until: number } | null = null
+  let restoring = false
+
+  const isLocked = (region: DockRegion) => lock?.region === region && now() < lock.until
+
+  function setActive(region: DockRegion, panelId: string | null | undefined): void {
+    state.set({ activeRegion: region, ...(panelId ? { activePanelId: panelId } : {}) })
+  }
+
+  /** Brings the page's state in line with a dock after anything in it changed. */
+  function sync(region: DockRegion): void {
+    const dock = docks[region]
+    if (!dock) return
+    const active = dock.activePanel()
+    if (region === 'top') {
+      const panels = dock.panels()
+      const openTabs = [...new Set(panels.flatMap((panel) => panelViewId(panel.id) ?? []))]
+      const { openTabs: before } = state.get()
+      const docked = panels.filter((panel) => !dock.isTornOut(panel.id))
+      state.set({
+        openTabs: openTabs.join() === before.join() ? before : openTabs,
+        topPanelCount: docked.length,
+        view: shownView(active) ?? state.get().view,
+        shownView: shownView(active),
+      })
+    }
+    const shown = region === 'top' || state.get().terminalPanelOpen
+    const current = state.get().activeRegion === region
+    if (active && shown && current && !isLocked(region)) setActive(region, active.id)
+  }
+
+  function onPanelFocus(region: DockRegion, panelId: string | null, how: FocusCause): void {
+    if (how === 'pointer') lock = null
+    else if (isLocked(region)) return
+    setActive(region, panelId)
+  }
+
+  return {
+    docks,
+    sync,
+    onPanelFocus,
+    /** A press on a dock's frame, such as its tab strip, makes that dock the one in use. */
+    onDockFocus(region: DockRegion, how: FocusCause): void {
+      onPanelFocus(region, docks[region]?.activePanel()?.id ?? null, how)
+    },
+    setActive,
+    isRestoring: () => restoring,
+    whileRestoring(restore: () => void): void {
+      restoring = true
+      try {
+        restore()
+      } finally {
+        restoring = false
+      }
+    },
+    saveSoon(region: DockRegion, key: string): void {
+      const dock = docks[region]
+      if (dock && !restoring) writer.schedule(key, () => JSON.stringify(dock.save()))
+    },
+    /** A moved terminal keeps the focus although its former dock reports its own next tab. */
+    lockFocus(region: DockRegion, milliseconds: number): void {
+      lock = { region, until: now() + milliseconds }
+    },
+    activePanel(): DockPanel | null {
+      const { activeRegion } = state.get()
+      return docks[activeRegion]?.activePanel() ?? null
+    },
+    currentView(): ViewId {
+      const { activePanelId, view } = state.get()
+      return (
+        shownView(docks.top?.activePanel()) ??
+        (activePanelId ? panelViewId(activePanelId) : null) ??
+        view ??
+        'grid'
+      )
+    },
+    /** Keys go to the agent grid only while its own tab is the active one. */
+    isGridInFront(): boolean {
+      const { activeRegion, gridMode } = state.get()
+      return gridMode && activeRegion === 'top' && shownView(docks.top?.activePanel()) === 'grid'
+    },
+  }
+}
+
+export type DockAreas = ReturnType<typeof createDockAreas>

@@ -1,0 +1,108 @@
+import type { DockRegion } from '../shell/dock-context.ts'
+import type { ShellParts } from '../shell/shell-parts.ts'
+import type { DockAreas } from './dock-areas.ts'
+import {
+  sanitizeLayout,
+  TERMINAL_DOCK_LAYOUT_KEY,
+  TERMINAL_DOCK_LAYOUT_RECOVERY_KEY,
+  TOP_DOCK_LAYOUT_KEY,
+  TOP_DOCK_LAYOUT_RECOVERY_KEY,
+} from './layout-rules.ts'
+import type { DelayedWriter } from './layout-saver.ts'
+import { isTerminalPanelId } from './panel-ids.ts'
+import type { Dock, DragSource, SavedLayout } from './panels.ts'
+import type { TerminalTabs } from './terminal-tabs.ts'
+import type { ViewTabs } from './view-tabs.ts'
+
+const KEYS = {
+  top: { layout: TOP_DOCK_LAYOUT_KEY, recovery: TOP_DOCK_LAYOUT_RECOVERY_KEY },
+  bottom: { layout: TERMINAL_DOCK_LAYOUT_KEY, recovery: TERMINAL_DOCK_LAYOUT_RECOVERY_KEY },
+}
+
+interface LifecycleParts extends Pick<ShellParts, 'state' | 'storage'> {
+  areas: DockAreas
+  writer: DelayedWriter
+  terminals: TerminalTabs
+  views: ViewTabs
+  onDragStart: (region: DockRegion, drag: DragSource) => void
+  onTopReady: () => void
+}
+
+/** From a dock's appearance to its end: its layout comes back, and every change is saved. */
+export function createDockLifecycle(parts: LifecycleParts) {
+  const { state, storage, areas, writer, terminals, views } = parts
+  const unsubscribe: Record<DockRegion, (() => void) | null> = { top: null, bottom: null }
+
+  /** A layout that can't be rebuilt is kept aside: the next save takes the place of the original. */
+  function restore(region: DockRegion, dock: Dock): boolean {
+    const keys = KEYS[region]
+    const text = storage.read(keys.layout)
+    if (!text) return false
+    try {
+      areas.whileRestoring(() => dock.restore(sanitizeLayout(JSON.parse(text) as SavedLayout)))
+      storage.remove(keys.recovery)
+      return dock.panels().length > 0
+    } catch (error) {
+      console.warn('[orrelin-os] A saved layout could not be restored', error)
+      storage.write(keys.recovery, text)
+      areas.whileRestoring(() => dock.clear())
+      return false
+    }
+  }
+
+  function subscribe(region: DockRegion, dock: Dock): void {
+    const saveSoon = () => areas.saveSoon(region, KEYS[region].layout)
+    const changed = () => {
+      if (areas.isRestoring()) return
+      areas.sync(region)
+      saveSoon()
+    }
+    unsubscribe[region] = dock.subscribe({
+      onActivePanelChange(panel) {
+        if (areas.isRestoring()) return
+        areas.sync(region)
+        const shown = region === 'top' || state.get().terminalPanelOpen
+        if (panel && isTerminalPanelId(panel.id) && shown) terminals.ensureAutostart(panel)
+      },
+      onPanelAdded: changed,
+      onLayoutChange: changed,
+      onPanelRemoved(panelId) {
+        terminals.forgetSession(panelId)
+        if (areas.isRestoring()) return
+        if (state.get().activePanelId === panelId) state.set({ activePanelId: null })
+        if (region === 'bottom' && dock.panels().length === 0) terminals.hide()
+        changed()
+      },
+      onDragStart: (drag) => parts.onDragStart(region, drag),
+    })
+  }
+
+  /** Saves what is pending first: the library's own clean-up reports an empty dock. */
+  function detach(region: DockRegion): void {
+    writer.flush(KEYS[region].layout)
+    unsubscribe[region]?.()
+    unsubscribe[region] = null
+    areas.docks[region] = null
+  }
+
+  return {
+    attach(region: DockRegion, dock: Dock): void {
+      detach(region)
+      areas.docks[region] = dock
+      subscribe(region, dock)
+      restore(region, dock)
+      if (region === 'top') {
+        views.openView('grid')
+        parts.onTopReady()
+      } else {
+        areas.whileRestoring(() => terminals.keepOneWithHistory(dock))
+      }
+      areas.saveSoon(region, KEYS[region].layout)
+    },
+    detach,
+    detachAll(): void {
+      detach('top')
+      detach('bottom')
+    },
+  }
+}

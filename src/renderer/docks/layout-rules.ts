@@ -1,0 +1,32 @@
+import type { SavedLayout } from './panels.ts'
+
+export const TOP_DOCK_LAYOUT_KEY = 'orrelin-os.workspace-top-layout.v1'
+export const TERMINAL_DOCK_LAYOUT_KEY = 'orrelin-os.workspace-terminal-layout.v1'
+export const TOP_DOCK_LAYOUT_RECOVERY_KEY = `${TOP_DOCK_LAYOUT_KEY}.recovery`
+export const TERMINAL_DOCK_LAYOUT_RECOVERY_KEY = `${TERMINAL_DOCK_LAYOUT_KEY}.recovery`
+
+export const TERMINAL_TAB_MIN_WIDTH = 240
+export const TERMINAL_TAB_MIN_HEIGHT = 168
+
+/**
+ * A stored layout belongs to a former page: its sessions are gone, its terminals wait until they
+ * are looked at, and a restored tab launches no other application.
+ */
+export function sanitizeLayout(layout: SavedLayout): SavedLayout {
+  if (typeof layout.panels !== 'object' || !layout.panels) return layout
+  const panels = Object.entries(layout.panels).map(([id, panel]) => {
+    if (typeof panel !== 'object' || !panel) return [id, panel]
+    const { attachSessionId: _session, userOpened: _opened, ...params } = panel.params ?? {}
+    if (params.viewId !== 'terminal') return [id, { ...panel, params }]
+    return [
+      id,
+      {
+        ...panel,
+        params: { ...params, autoStart: false },
+        minimumWidth: Math.max(panel.minimumWidth ?? 0, TERMINAL_TAB_MIN_WIDTH),
+        minimumHeight: Math.max(panel.minimumHeight ?? 0, TERMINAL_TAB_MIN_HEIGHT),
+      },
+    ]
+  })
+  return { ...layout, panels: Object.fromEntries(panels) }
+}

@@ -1,0 +1,31 @@
+import { ALL_VIEWS, type ViewId } from '../shell/view-registry.ts'
+
+export const TERMINAL_PANEL_ID_PREFIX = 'terminal:'
+
+export const viewPanelId = (viewId: ViewId) => `view:${viewId}`
+export const viewSplitPanelId = (viewId: ViewId, copy: number) => `view:${viewId}:split:${copy}`
+export const filePanelId = (path: string) => `file:${path}`
+export const folderPanelId = (path: string) => `folder:${path}`
+export const terminalPanelId = (number: number) => `${TERMINAL_PANEL_ID_PREFIX}${number}`
+
+export function isTerminalPanelId(id: string): boolean {
+  return id.startsWith(TERMINAL_PANEL_ID_PREFIX) || id === 'view:terminal'
+}
+
+export function terminalPanelNumber(id: string): number | null {
+  if (!id.startsWith(TERMINAL_PANEL_ID_PREFIX)) return null
+  const number = Number(id.slice(TERMINAL_PANEL_ID_PREFIX.length))
+  return Number.isFinite(number) && number > 0 ? number : null
+}
+
+/** Only views that the launcher offers: it answers which of them counts as open. */
+export function panelViewId(id: string): ViewId | null {
+  if (isTerminalPanelId(id)) return 'terminal'
+  if (!id.startsWith('view:')) return null
+  const viewId = id.split(':')[1]
+  return ALL_VIEWS.find((view) => view.id === viewId)?.id ?? null
+}
+
+export function terminalTitle(number: number | null): string {
+  return number && number > 1 ? `Terminal ${number}` : 'Terminal'
+}

@@ -1,0 +1,26 @@
+/** What the docking library leaves open about a window that a tab was torn out into. */
+export function tendPopout(popout: Window): void {
+  const stopFollowing = followStyles(popout.document)
+  popout.addEventListener('pagehide', () => {
+    stopFollowing()
+    // The panels must be back before the window's document goes, which takes every listener in it
+    // along. The library fetches them on `beforeunload`; a window closed outright has none.
+    popout.dispatchEvent(new Event('beforeunload'))
+  })
+}
+
+/** The window got copies of the styles there were; screens that load later bring their own. */
+function followStyles(target: Document): () => void {
+  const observer = new MutationObserver((records) => {
+    for (const node of records.flatMap((record) => [...record.addedNodes])) {
+      if (isStyle(node)) target.head.append(target.importNode(node, true))
+    }
+  })
+  observer.observe(document.head, { childList: true })
+  return () => observer.disconnect()
+}
+
+function isStyle(node: Node): boolean {
+  if (node instanceof HTMLLinkElement) return node.rel === 'stylesheet'
+  return node instanceof HTMLStyleElement
+}

@@ -1,0 +1,267 @@
+import type { TerminalSessionContext } from '../../shared/terminals/types.ts'
+import type { DockRegion } from '../shell/dock-context.ts'
+import type { ShellParts } from '../shell/shell-parts.ts'
+import { holdTerminalSession, releaseTerminalSession } from '../widgets/held-sessions.ts'
+import type { DockAreas } from './dock-areas.ts'
+import {
+  TERMINAL_DOCK_LAYOUT_KEY,
+  TERMINAL_TAB_MIN_HEIGHT,
+  TERMINAL_TAB_MIN_WIDTH,
+  TOP_DOCK_LAYOUT_KEY,
+} from './layout-rules.ts'
+import {
+  isTerminalPanelId,
+  terminalPanelId,
+  terminalPanelNumber,
+  terminalTitle,
+} from './panel-ids.ts'
+import type { Dock, DockPanel, PanelPosition, TerminalPanelParameters } from './panels.ts'
+
+/** How long the former dock may not take the focus back after a terminal moved out of it. */
+const FOCUS_LOCK_MS = 1000
+
+interface AddTerminal {
+  region?: DockRegion
+  title?: string
+  cwd?: string
+  initialCommand?: string
+  sessionContext?: TerminalSessionContext
+  attachSessionId?: string
+  /** True unless told otherwise. */
+  autoStart?: boolean
+  restoreHistory?: boolean
+  position?: PanelPosition
+}
+
+/** A program to start, and where. */
+export type StartTerminal = Pick<AddTerminal, 'cwd' | 'title' | 'initialCommand' | 'sessionContext'>
+
+interface TerminalTabParts extends Pick<ShellParts, 'state'> {
+  areas: DockAreas
+  /** Waits until the page has given a panel that was hidden its size. */
+  afterLayout: (run: () => void) => void
+}
+
+const isTerminal = (panel: DockPanel) => isTerminalPanelId(panel.id)
+const terminalsOf = (dock: Dock) => dock.panels().filter(isTerminal)
+const parametersOf = (panel: DockPanel) => panel.parameters as TerminalPanelParameters
+
+export function createTerminalTabs({ state, areas, afterLayout }: TerminalTabParts) {
+  const { docks } = areas
+  const sessions = new Map<string, string>()
+  /** Only grows: a closed tab's number is never given again while the page lives. */
+  let counter = 0
+
+  function nextId(): string {
+    const present = [docks.top, docks.bottom].flatMap((dock) => dock?.panels() ?? [])
+    counter = Math.max(counter, ...present.map((panel) => terminalPanelNumber(panel.id) ?? 0)) + 1
+    return terminalPanelId(counter)
+  }
+
+  function add(dock: Dock, { position, title, ...options }: AddTerminal = {}): DockPanel {
+    const id = nextId()
+    return dock.add({
+      id,
+      title: title ?? terminalTitle(terminalPanelNumber(id)),
+      parameters: {
+        kind: 'view',
+        viewId: 'terminal',
+        region: options.region ?? (dock === docks.bottom ? 'bottom' : 'top'),
+        cwd: options.cwd,
+        initialCommand: options.initialCommand,
+        sessionContext: options.sessionContext,
+        attachSessionId: options.attachSessionId,
+        autoStart: options.autoStart !== false,
+        restoreHistory: options.restoreHistory === true,
+      },
+      minimumWidth: TERMINAL_TAB_MIN_WIDTH,
+      minimumHeight: TERMINAL_TAB_MIN_HEIGHT,
+      position,
+    })
+  }
+
+  function ensureAutostart(panel: DockPanel): void {
+    const parameters = parametersOf(panel)
+    if (parameters.autoStart || parameters.attachSessionId) return
+    panel.setParameters({ ...parameters, autoStart: true })
+  }
+
+  function first(dock: Dock, region: DockRegion): DockPanel {
+    const [terminal] = terminalsOf(dock)
+    if (!terminal) return add(dock, { region })
+    ensureAutostart(terminal)
+    return terminal
+  }
+
+  function bringToFront(region: DockRegion, panel: DockPanel): void {
+    panel.focus()
+    areas.setActive(region, panel.id)
+    areas.sync(region)
+    if (region === 'top') state.set({ view: 'terminal' })
+  }
+
+  /** To the front, out of a hidden bottom panel too. */
+  function bringUp(region: DockRegion, panel: DockPanel): void {
+    const wasHidden = region === 'bottom' && !state.get().terminalPanelOpen
+    if (wasHidden) {
+      state.set({ terminalPanelOpen: true })
+      afterLayout(() => bringToFront(region, panel))
+    } else bringToFront(region, panel)
+  }
+
+  function isWaiting(panel: DockPanel): boolean {
+    const { autoStart, attachSessionId } = parametersOf(panel)
+    return !autoStart && !attachSessionId && !sessions.has(panel.id)
+  }
+
+  /** Where terminal keys act: the dock in use when it holds a terminal, else the bottom one. */
+  function target(): DockRegion | null {
+    const top = docks.top?.activePanel()
+    if (state.get().activeRegion === 'top' && top && isTerminal(top)) return 'top'
+    if (docks.bottom) return 'bottom'
+    return docks.top ? 'top' : null
+  }
+
+  function show(): void {
+    const wasHidden = !state.get().terminalPanelOpen
+    state.set({ terminalPanelOpen: true })
+    const focus = () => {
+      if (docks.bottom) bringToFront('bottom', first(docks.bottom, 'bottom'))
+    }
+    if (!docks.bottom) return
+    if (wasHidden) afterLayout(focus)
+    else focus()
+  }
+
+  function hide(): void {
+    state.set({ terminalPanelOpen: false })
+    areas.setActive('top', docks.top?.activePanel()?.id)
+  }
+
+  /** The terminal that new ones are placed by. */
+  function anchor(dock: Dock): DockPanel | undefined {
+    const active = dock.activePanel()
+    return active && isTerminal(active) ? active : terminalsOf(dock)[0]
+  }
+
+  function addByAnchor(direction: PanelPosition['direction'], options: AddTerminal = {}): void {
+    const dock = docks.bottom
+    if (!dock) return
+    state.set({ terminalPanelOpen: true })
+    const reference = anchor(dock)
+    const position = reference && { reference: reference.id, direction }
+    bringToFront('bottom', add(dock, { ...options, region: 'bottom', position }))
+  }
+
+  return {
+    first,
+    ensureAutostart,
+    show,
+    hide,
+    toggle: () => (state.get().terminalPanelOpen ? hide() : show()),
+    newTab: () => addByAnchor('within'),
+    openAtPath: (cwd: string) => addByAnchor('right', { cwd }),
+    /** Starts a program in the bottom panel: in the tab that still waits there, else in a new one. */
+    start(options: StartTerminal): void {
+      const waiting = docks.bottom && terminalsOf(docks.bottom).find(isWaiting)
+      if (!waiting) {
+        addByAnchor('right', options)
+        return
+      }
+      const { title, ...parameters } = options
+      if (title) waiting.setTitle(title)
+      waiting.setParameters({ ...parametersOf(waiting), ...parameters, autoStart: true })
+      bringUp('bottom', waiting)
+    },
+    /** Brings the tab of a running session to the front. False when another window holds it. */
+    showSession(sessionId: string): boolean {
+      const panelId = [...sessions].find(([, id]) => id === sessionId)?.[0] ?? ''
+      const region = docks.bottom?.panel(panelId) ? 'bottom' : 'top'
+      const panel = docks[region]?.panel(panelId)
+      if (!panel) return false
+      bringUp(region, panel)
+      return true
+    },
+    split(direction: 'right' | 'below'): void {
+      const region = target()
+      const dock = region && docks[region]
+      if (!dock) return
+      if (region === 'bottom') {
+        if (!state.get().terminalPanelOpen) {
+          show()
+          return
+        }
+      }
+      const reference = anchor(dock) ?? dock.activePanel()
+      if (reference && isTerminal(reference)) ensureAutostart(reference)
+      const position = reference ? { reference: reference.id, direction } : undefined
+      bringToFront(region, add(dock, { region, position }))
+    },
+    cycle(direction: 1 | -1): void {
+      const region = target()
+      const dock = region && docks[region]
+      const terminals = dock ? terminalsOf(dock) : []
+      if (!dock || terminals.length === 0) return
+      const active = terminals.findIndex((panel) => panel.id === dock.activePanel()?.id)
+      const from = active >= 0 ? active : direction > 0 ? -1 : 0
+      const next = terminals.at((from + direction) % terminals.length)!
+      if (region === 'bottom') state.set({ terminalPanelOpen: true })
+      ensureAutostart(next)
+      bringToFront(region, next)
+    },
+    rename(panelId: string, text: string): void {
+      for (const region of ['bottom', 'top'] as const) {
+        const panel = docks[region]?.panel(panelId)
+        if (!panel) continue
+        panel.setTitle(text.trim() || terminalTitle(terminalPanelNumber(panelId)))
+        areas.saveSoon(region, region === 'top' ? TOP_DOCK_LAYOUT_KEY : TERMINAL_DOCK_LAYOUT_KEY)
+        return
+      }
+    },
+    recordSession: (panelId: string, sessionId: string) => void sessions.set(panelId, sessionId),
+    forgetSession: (panelId: string) => void sessions.delete(panelId),
+    /**
+     * Gives a live terminal a new tab in the other dock. The session is held while its old pane
+     * goes, which would end it otherwise. False when there is nothing to move.
+     */
+    move(panelId: string, from: DockRegion, to: DockRegion, position?: PanelPosition): boolean {
+      const [source, destination] = [docks[from], docks[to]]
+      const panel = source?.panel(panelId)
+      const sessionId = sessions.get(panelId)
+      if (!source || !destination || from === to || !panel || !isTerminal(panel) || !sessionId) {
+        return false
+      }
+      const { cwd, sessionContext } = parametersOf(panel)
+      holdTerminalSession(sessionId)
+      try {
+        const moved = add(destination, {
+          region: to,
+          title: panel.title || 'Terminal',
+          cwd,
+          sessionContext,
+          attachSessionId: sessionId,
+          position,
+        })
+        source.remove(panelId, { unmountNow: true })
+        sessions.set(moved.id, sessionId)
+        areas.lockFocus(from, FOCUS_LOCK_MS)
+        areas.sync(from)
+        bringToFront(to, moved)
+      } finally {
+        setTimeout(() => releaseTerminalSession(sessionId), 0)
+      }
+      return true
+    },
+    /** After a start the bottom dock holds one terminal, waiting, with its former output. */
+    keepOneWithHistory(dock: Dock): void {
+      const [kept, ...others] = terminalsOf(dock)
+      for (const panel of others) dock.remove(panel.id)
+      if (!kept) add(dock, { region: 'bottom', autoStart: false, restoreHistory: true })
+      else if (!parametersOf(kept).restoreHistory) {
+        kept.setParameters({ ...parametersOf(kept), restoreHistory: true })
+      }
+    },
+  }
+}
+
+export type TerminalTabs = ReturnType<typeof createTerminalTabs>

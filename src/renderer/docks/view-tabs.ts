@@ -1,0 +1,154 @@
+import type { FileEntry } from '../../shared/files/types.ts'
+import type { OpenEntryOptions } from '../shell/dock-context.ts'
+import type { ShellParts } from '../shell/shell-parts.ts'
+import { SPLIT_VIEW_CANDIDATES, VIEW_LABELS, type ViewId } from '../shell/view-registry.ts'
+import { mayClosePanel } from './close-guards.ts'
+import { type DockAreas, shownView } from './dock-areas.ts'
+import { TOP_DOCK_LAYOUT_KEY } from './layout-rules.ts'
+import { filePanelId, folderPanelId, viewPanelId, viewSplitPanelId } from './panel-ids.ts'
+import type { Dock, DockPanel, PanelPosition } from './panels.ts'
+import type { TerminalTabs } from './terminal-tabs.ts'
+
+interface ViewTabParts extends Pick<ShellParts, 'state'> {
+  areas: DockAreas
+  terminals: TerminalTabs
+}
+
+/** The view for a second pane: the first that isn't open yet, else any other than the current one. */
+export function chooseSplitView(current: ViewId, open: readonly ViewId[]): ViewId {
+  const others = SPLIT_VIEW_CANDIDATES.filter((id) => id !== current)
+  return others.find((id) => !open.includes(id)) ?? others[0] ?? 'grid'
+}
+
+/** Views, files and folders: the tabs of the top dock. */
+export function createViewTabs({ state, areas, terminals }: ViewTabParts) {
+  let splitCount = 0
+
+  function withinActive(dock: Dock): PanelPosition | undefined {
+    const active = dock.activePanel()
+    return active ? { reference: active.id, direction: 'within' } : undefined
+  }
+
+  function addView(dock: Dock, id: string, viewId: ViewId, position?: PanelPosition): DockPanel {
+    return dock.add({
+      id,
+      title: VIEW_LABELS[viewId],
+      parameters: { kind: 'view', viewId, region: 'top' },
+      position,
+    })
+  }
+
+  function bringToFront(panel: DockPanel): void {
+    panel.focus()
+    areas.setActive('top', panel.id)
+    areas.sync('top')
+  }
+
+  function openView(viewId: ViewId): void {
+    state.set({ view: viewId })
+    const dock = areas.docks.top
+    if (!dock) {
+      state.set({ openTabs: [...new Set([...state.get().openTabs, viewId])] })
+      return
+    }
+    if (viewId === 'terminal') {
+      bringToFront(terminals.first(dock, 'top'))
+      return
+    }
+    const id = viewPanelId(viewId)
+    bringToFront(dock.panel(id) ?? addView(dock, id, viewId, withinActive(dock)))
+  }
+
+  function openViewSplit(dock: Dock, viewId: ViewId, reference: DockPanel | undefined): void {
+    let id = viewPanelId(viewId)
+    while (dock.panel(id)) {
+      splitCount += 1
+      id = viewSplitPanelId(viewId, splitCount)
+    }
+    const position = reference && ({ reference: reference.id, direction: 'right' } as const)
+    bringToFront(addView(dock, id, viewId, position))
+    areas.saveSoon('top', TOP_DOCK_LAYOUT_KEY)
+  }
+
+  /** False when the operator chose to keep the tab. */
+  function close(dock: Dock, panel: DockPanel): boolean {
+    if (!mayClosePanel(panel.id, panel.title)) return false
+    dock.remove(panel.id)
+    return true
+  }
+
+  function addEntry(dock: Dock, entry: FileEntry, options: OpenEntryOptions): DockPanel {
+    const position = withinActive(dock)
+    if (entry.type === 'directory') {
+      return dock.add({
+        id: folderPanelId(entry.path),
+        title: entry.name || 'Folder',
+        parameters: { kind: 'folder', root: entry, region: 'top' },
+        position,
+      })
+    }
+    return dock.add({
+      id: filePanelId(entry.path),
+      title: entry.name || 'File',
+      parameters: {
+        kind: 'file',
+        path: entry.path,
+        name: entry.name,
+        rel: entry.rel || entry.workspaceRel || entry.path,
+        region: 'top',
+        readOnly: options.readOnly,
+        userOpened: true,
+      },
+      position,
+    })
+  }
+
+  return {
+    openView,
+    splitTopPane(): void {
+      const dock = areas.docks.top
+      if (!dock) return
+      const reference = dock.activePanel() ?? dock.panels()[0]
+      const current = shownView(reference) ?? state.get().view
+      const open = dock.panels().flatMap((panel) => shownView(panel) ?? [])
+      openViewSplit(dock, chooseSplitView(current, open), reference)
+    },
+    closeActiveTab(): void {
+      const { activeRegion } = state.get()
+      const dock = areas.docks[activeRegion]
+      const panel = dock?.activePanel()
+      if (dock && panel) {
+        if (close(dock, panel)) areas.sync(activeRegion)
+        return
+      }
+      const top = areas.docks.top
+      const shown = top?.panel(viewPanelId(areas.currentView()))
+      if (top && shown && close(top, shown)) areas.sync('top')
+    },
+    cycleTabs(direction: 1 | -1): void {
+      const dock = areas.docks.top
+      if (!dock) return
+      dock.step(direction)
+      areas.setActive('top', dock.activePanel()?.id)
+      areas.sync('top')
+    },
+    equalizeSplits(): void {
+      areas.docks.bottom?.equalizeSplits()
+      areas.docks.top?.equalizeSplits()
+    },
+    /** Opens a file or folder, or brings its tab to the front. */
+    openEntry(entry: FileEntry, options: OpenEntryOptions = {}): void {
+      const dock = areas.docks.top
+      if (!dock) return
+      const id = entry.type === 'directory' ? folderPanelId(entry.path) : filePanelId(entry.path)
+      const open = dock.panel(id)
+      if (open?.parameters.kind === 'file' && options.reload) {
+        const { readOnly } = options
+        open.setParameters({ ...open.parameters, readOnly, reloadToken: Date.now() })
+      }
+      bringToFront(open ?? addEntry(dock, entry, options))
+    },
+  }
+}
+
+export type ViewTabs = ReturnType<typeof createViewTabs>

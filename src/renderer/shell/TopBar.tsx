@@ -1,0 +1,180 @@
+import { useRef, useState } from 'react'
+import { classNames } from '../widgets/class-names.ts'
+import { CliUsageMeters } from './CliUsageMeters.tsx'
+import { NotificationsUnreadDot } from './NotificationsUnreadDot.tsx'
+import { ShellIcon } from './ShellIcon.tsx'
+import { useStore } from './store.ts'
+import { TipsPanel } from './TipsPanel.tsx'
+import styles from './TopBar.module.css'
+import { type TipText, useTip } from './top-bar-tip.tsx'
+import {
+  PRIMARY_VIEW_SHORTCUTS,
+  PRIMARY_VIEWS,
+  type ShellIconName,
+  VIEW_ICON_NAMES,
+} from './view-registry.ts'
+import { WorkspaceSwitcher } from './WorkspaceSwitcher.tsx'
+import { sendWindowEvent } from './window-events.ts'
+import type { Workbench } from './workbench.ts'
+import { workspaceTitle } from './workspace-title.ts'
+
+interface BarButton {
+  icon: ShellIconName
+  tip: TipText
+  onClick: () => void
+  /** Read out instead of the tip's title. */
+  label?: string
+  active?: boolean
+  keys?: string
+  className?: string
+}
+
+/** The strip above the workbench. */
+export function TopBar({ workbench }: { workbench: Workbench }) {
+  const state = useStore(workbench.state)
+  const { actions, views, terminals } = workbench
+  const [tipsOpen, setTipsOpen] = useState(false)
+  const tipsButton = useRef<HTMLButtonElement>(null)
+  const { tipFor, floatingTip } = useTip()
+  const set = workbench.state.set
+  const view = state.shownView
+  const isGrid = view === 'grid'
+
+  function button({ icon, tip, onClick, label, active, keys, className }: BarButton) {
+    return (
+      <button
+        type="button"
+        aria-label={label ?? tip.title}
+        aria-keyshortcuts={keys}
+        aria-pressed={active}
+        className={classNames(styles.button, active && 'active', className)}
+        onClick={onClick}
+        {...tipFor(tip)}
+      >
+        <ShellIcon name={icon} />
+      </button>
+    )
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: the page has one header, the strip is a group.
+    <div role="group" aria-label="Workspace controls" className={`workspace-top-bar ${styles.bar}`}>
+      {button({
+        icon: 'menu',
+        active: state.fileDrawerOpen,
+        onClick: actions.onToggleFileDrawer,
+        tip: {
+          title: state.fileDrawerOpen ? 'Close file drawer' : 'Open file drawer',
+          description:
+            'Browse workspace files beside your views. ⌘B hides the top bar for a full-height view.',
+        },
+      })}
+      <WorkspaceSwitcher workbench={workbench} />
+      <nav aria-label="Primary views" className={styles.views}>
+        {PRIMARY_VIEWS.map(({ id, label, description }) => {
+          const hint = PRIMARY_VIEW_SHORTCUTS[id]
+          const active = view === id
+          return (
+            <button
+              key={id}
+              type="button"
+              aria-label={label}
+              aria-current={active ? 'page' : undefined}
+              aria-keyshortcuts={hint && `Meta+${hint.slice(1)}`}
+              className={classNames(styles.button, active && 'active')}
+              onClick={() => views.openView(id)}
+              {...tipFor({ title: label, description, hint })}
+            >
+              <ShellIcon name={VIEW_ICON_NAMES[id]} />
+              {id === 'tasks' && <NotificationsUnreadDot />}
+            </button>
+          )
+        })}
+      </nav>
+      <div className={styles.actions}>
+        {button({
+          icon: 'split-top',
+          className: styles.hiddenByGrid,
+          onClick: views.splitTopPane,
+          tip: {
+            title: 'Split top pane',
+            description: 'Open another workspace view to the right.',
+          },
+        })}
+        {button({
+          icon: 'terminal',
+          className: styles.hiddenByGrid,
+          active: state.terminalPanelOpen || state.openTabs.includes('terminal'),
+          keys: 'Meta+J',
+          onClick: terminals.show,
+          tip: {
+            title: 'Open terminal',
+            description: 'Show or focus the bottom terminal panel.',
+            hint: '⌘J',
+          },
+        })}
+        {button({
+          icon: 'open-view',
+          keys: 'Meta+K',
+          onClick: () => set({ launcherOpen: true }),
+          tip: {
+            title: 'Open view',
+            description: 'Search and open any workspace view.',
+            hint: '⌘K',
+          },
+        })}
+      </div>
+      <div className={styles.middle}>{isGrid && <span>{workspaceTitle(state).name}</span>}</div>
+      {isGrid && <CliUsageMeters />}
+      {state.gridMode &&
+        button({
+          icon: 'menu',
+          onClick: () => sendWindowEvent('orrelin:agent-grid-toggle-rail'),
+          tip: {
+            title: 'Toggle sessions rail',
+            description: 'Show or hide the left sessions sidebar.',
+          },
+        })}
+      <button
+        ref={tipsButton}
+        type="button"
+        aria-label="Workspace tips"
+        aria-expanded={tipsOpen}
+        className={classNames(styles.button, tipsOpen && 'active')}
+        onClick={() => setTipsOpen(!tipsOpen)}
+        {...tipFor({
+          title: 'Workspace tips',
+          description: 'Icon guide, keybinds, and the intro tour.',
+        })}
+      >
+        <ShellIcon name="keybinds" />
+      </button>
+      <button
+        type="button"
+        aria-label="Profile QX"
+        className={styles.profile}
+        onClick={() => views.openView('settings')}
+        {...tipFor({ title: 'Profile', description: 'Opens Settings.' })}
+      >
+        QX
+      </button>
+      {button({
+        icon: 'settings',
+        active: view === 'settings',
+        onClick: () => views.openView('settings'),
+        tip: { title: 'Settings', description: 'Workspace chrome, updates, and defaults.' },
+      })}
+      {tipsOpen && (
+        <TipsPanel
+          button={tipsButton}
+          onClose={() => setTipsOpen(false)}
+          onOpenTour={() => {
+            setTipsOpen(false)
+            set({ tourOpen: true })
+          }}
+        />
+      )}
+      {floatingTip}
+    </div>
+  )
+}

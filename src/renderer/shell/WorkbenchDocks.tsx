@@ -1,0 +1,126 @@
+import { type CSSProperties, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
+import { DockedViewPane } from '../docks/DockedViewPane.tsx'
+import { DockTabHeader } from '../docks/DockTabHeader.tsx'
+import { DockArea } from '../docks/dock-adapter.tsx'
+import { clampTerminalPanelHeight, liveMaximum } from '../docks/panel-sizes.ts'
+import type { Dock } from '../docks/panels.ts'
+import { TerminalDockActions, TerminalDockCommandsContext } from '../docks/TerminalDockActions.tsx'
+import { WorkspaceEmptyState } from '../docks/WorkspaceEmptyState.tsx'
+import { classNames } from '../widgets/class-names.ts'
+import type { DockRegion } from './dock-context.ts'
+import { ResizeHandle } from './ResizeHandle.tsx'
+import { useStore } from './store.ts'
+import styles from './WorkbenchDocks.module.css'
+import type { Workbench } from './workbench.ts'
+import { activeWorkspace } from './workbench-state.ts'
+
+/** The top dock over the terminal panel. A hidden panel keeps its dock, so its shells run on. */
+export function WorkbenchDocks({ workbench }: { workbench: Workbench }) {
+  const { areas, docks, terminals, views, actions, resizing } = workbench
+  const state = useStore(workbench.state)
+  const element = useRef<HTMLDivElement>(null)
+  const maximum = usePanelMaximum(element)
+  const topIsEmpty = state.topPanelCount === 0
+  const panelShown = state.terminalPanelOpen
+  const commands = useMemo(
+    () => ({
+      onNew: terminals.newTab,
+      onSplitRight: () => terminals.split('right'),
+      onSplitDown: () => terminals.split('below'),
+    }),
+    [terminals],
+  )
+
+  function connect(region: DockRegion) {
+    return (dock: Dock | null) => (dock ? docks.attach(region, dock) : docks.detach(region))
+  }
+
+  const height = clampTerminalPanelHeight(state.terminalPanelHeight, maximum)
+  return (
+    <div
+      ref={element}
+      className={classNames(
+        'workspace-workbench',
+        topIsEmpty && 'empty-top',
+        panelShown ? 'terminal-panel-open' : 'terminal-panel-hidden',
+        state.terminalDragFromBottom && 'terminal-drag-from-bottom',
+        styles.workbench,
+      )}
+      style={{ '--terminal-panel-height': `${height}px` } as CSSProperties}
+    >
+      {topIsEmpty && !panelShown && (
+        <WorkspaceEmptyState
+          workspaceName={activeWorkspace(state)?.name || state.snapshot?.repo.name || 'Workspace'}
+          fileDrawerOpen={state.fileDrawerOpen}
+          onOpenView={views.openView}
+          onOpenTerminal={terminals.show}
+          onToggleFileDrawer={actions.onToggleFileDrawer}
+          onOpenLauncher={() => workbench.state.set({ launcherOpen: true })}
+        />
+      )}
+      <div
+        data-dock="top"
+        data-in-use={state.activeRegion === 'top'}
+        className={classNames('workspace-view-dock', styles.top, topIsEmpty && styles.away)}
+        onPointerDownCapture={() => areas.onDockFocus('top', 'pointer')}
+        onFocusCapture={() => areas.onDockFocus('top', 'focus')}
+      >
+        <DockArea
+          label="Workspace views"
+          body={DockedViewPane}
+          tab={DockTabHeader}
+          onDock={connect('top')}
+        />
+        {state.terminalDragFromBottom && (
+          <div className={styles.dropHint} aria-hidden="true">
+            Drop to move terminal here
+          </div>
+        )}
+      </div>
+      {!topIsEmpty && panelShown && (
+        <ResizeHandle
+          label="Resize terminal panel"
+          orientation="horizontal"
+          minimum={0}
+          maximum={maximum}
+          value={height}
+          className="terminal-resizer"
+          onDrag={({ nativeEvent, currentTarget }) =>
+            element.current && resizing.dragPanel(nativeEvent, currentTarget, element.current)
+          }
+          onKey={(key) => resizing.panelKey(key, maximum)}
+        />
+      )}
+      <div
+        data-dock="bottom"
+        data-in-use={state.activeRegion === 'bottom'}
+        className={classNames('workspace-terminal-dock', styles.bottom)}
+        inert={!panelShown}
+        onPointerDownCapture={() => areas.onDockFocus('bottom', 'pointer')}
+        onFocusCapture={() => areas.onDockFocus('bottom', 'focus')}
+      >
+        <TerminalDockCommandsContext value={commands}>
+          <DockArea
+            label="Terminal panel"
+            body={DockedViewPane}
+            tab={DockTabHeader}
+            headerActions={TerminalDockActions}
+            onDock={connect('bottom')}
+          />
+        </TerminalDockCommandsContext>
+      </div>
+    </div>
+  )
+}
+
+function usePanelMaximum(element: RefObject<HTMLDivElement | null>): number {
+  const measure = () => liveMaximum(element.current?.clientHeight ?? 0, 0, window.innerHeight)
+  const [maximum, setMaximum] = useState(measure)
+  useEffect(() => {
+    const update = () => setMaximum(measure())
+    const observer = new ResizeObserver(update)
+    if (element.current) observer.observe(element.current)
+    return () => observer.disconnect()
+  })
+  return maximum
+}

@@ -1,0 +1,64 @@
+import { Suspense, useEffect, useState } from 'react'
+import { kelvoOS } from '../bridge.ts'
+import { hasSeenWelcomeTour } from '../onboarding/tour-seen.ts'
+import { readStored, removeStored, writeStored } from '../widgets/page-storage.ts'
+import { lazyScreen } from './lazy-screen.tsx'
+import { createStore, useStore } from './store.ts'
+import { WorkbenchWindow } from './WorkbenchWindow.tsx'
+import { createWorkbench, type Workbench } from './workbench.ts'
+import { INITIAL_STATE } from './workbench-state.ts'
+
+// Seen once in the life of an installation: everyone else starts without their code.
+const ConsentGate = lazyScreen(
+  async () => (await import('../onboarding/ConsentGate.tsx')).ConsentGate,
+)
+const OnboardingWizard = lazyScreen(
+  async () => (await import('../onboarding/OnboardingWizard.tsx')).OnboardingWizard,
+)
+
+/** The one component the page mounts: first the gates, then the workbench. */
+export function WorkbenchRoot() {
+  const [workbench] = useState(makeWorkbench)
+  useEffect(() => workbench.start(), [workbench])
+  return (
+    <Suspense fallback={<BootLoading />}>
+      <Gates workbench={workbench} />
+    </Suspense>
+  )
+}
+
+function makeWorkbench(): Workbench {
+  return createWorkbench({
+    state: createStore(INITIAL_STATE),
+    bridge: kelvoOS,
+    storage: { read: readStored, write: writeStored, remove: removeStored },
+  })
+}
+
+function Gates({ workbench }: { workbench: Workbench }) {
+  const { consent, onboarding } = useStore(workbench.state)
+  if (consent === 'loading') return <BootLoading />
+  if (consent === null) {
+    return (
+      <ConsentGate
+        onAccept={(record) =>
+          workbench.state.set({ consent: record, tourOpen: !hasSeenWelcomeTour() })
+        }
+      />
+    )
+  }
+  if (onboarding === 'loading') return <BootLoading />
+  if (!onboarding?.completed) {
+    return (
+      <OnboardingWizard
+        initialState={onboarding}
+        onDone={(state) => workbench.state.set({ onboarding: state })}
+      />
+    )
+  }
+  return <WorkbenchWindow workbench={workbench} />
+}
+
+function BootLoading() {
+  return <div className="boot-loading">Loading…</div>
+}

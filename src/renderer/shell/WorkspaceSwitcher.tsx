@@ -1,0 +1,114 @@
+import { Folder, X } from 'lucide-react'
+import { Button } from '../widgets/Button.tsx'
+import { classNames } from '../widgets/class-names.ts'
+import { useStore } from './store.ts'
+import styles from './WorkspaceSwitcher.module.css'
+import type { Workbench } from './workbench.ts'
+import { activeFolder } from './workbench-state.ts'
+import { workspaceTitle } from './workspace-title.ts'
+
+/** The pill that names the workspace, and the menu of connected folders below it. */
+export function WorkspaceSwitcher({ workbench }: { workbench: Workbench }) {
+  const state = useStore(workbench.state)
+  const { name, meta, color } = workspaceTitle(state)
+  const open = state.switcherOpen
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: Escape closes from any button inside.
+    <div
+      className={styles.switcher}
+      onKeyDown={(event) => {
+        if (event.key === 'Escape') workbench.state.set({ switcherOpen: false })
+      }}
+    >
+      <button
+        type="button"
+        aria-label={`Workspace: ${name}`}
+        aria-expanded={open}
+        title={`${name} · ${meta}`}
+        className={styles.pill}
+        onClick={() => workbench.state.set({ switcherOpen: !open })}
+      >
+        <Folder size={14} color={color} aria-hidden="true" />
+        <span>{name}</span>
+        <span aria-hidden="true">{open ? '▴' : '▾'}</span>
+      </button>
+      {open && <WorkspaceMenu workbench={workbench} />}
+    </div>
+  )
+}
+
+function WorkspaceMenu({ workbench }: { workbench: Workbench }) {
+  const { workspaces: registry } = useStore(workbench.state)
+  const { workspaces } = workbench
+  return (
+    <section aria-label="Workspaces" className={styles.menu}>
+      <ul>
+        {registry?.workspaces.map(({ id, name, path, color, builtin }) => (
+          <li
+            key={id}
+            className={classNames(styles.row, id === registry.activeId && styles.active)}
+          >
+            <button
+              type="button"
+              aria-current={id === registry.activeId ? 'true' : undefined}
+              title={path ?? 'Curated view'}
+              className={styles.pick}
+              onClick={() => void workspaces.select(id)}
+            >
+              <span className={styles.dot} style={{ background: color }} aria-hidden="true" />
+              <span className={styles.name}>{name}</span>
+              {builtin && <span className={styles.tag}>built-in</span>}
+            </button>
+            {!builtin && (
+              <button
+                type="button"
+                aria-label={`Disconnect ${name}`}
+                title="Disconnect folder"
+                className={styles.remove}
+                onClick={() => void workspaces.remove(id)}
+              >
+                <X size={13} aria-hidden="true" />
+              </button>
+            )}
+          </li>
+        ))}
+      </ul>
+      <LayerCard workbench={workbench} />
+      <Button
+        look="quiet"
+        className={styles.connect}
+        onClick={() => void workspaces.connectFolder()}
+      >
+        + Connect a folder…
+      </Button>
+    </section>
+  )
+}
+
+/** The state of the active folder's `.orrelin` layer. */
+function LayerCard({ workbench }: { workbench: Workbench }) {
+  const state = useStore(workbench.state)
+  if (!activeFolder(state)) return null
+  const { layerStatus: status, layerBusy } = state
+  const ready = status?.ok === true && status.initialized
+  return (
+    <div className={styles.layer}>
+      <strong>{ready ? 'Orrelin workspace ready' : 'Initialize Orrelin workspace'}</strong>
+      <p>
+        {ready
+          ? '.orrelin holds skills, tasks, boardroom, and notifications.'
+          : 'Add a local-first .orrelin layer without moving project files.'}
+      </p>
+      {status?.ok === false && (
+        <p className={styles.error}>{status.error || 'Workspace status unavailable'}</p>
+      )}
+      <Button
+        look={ready ? 'plain' : 'primary'}
+        disabled={layerBusy}
+        onClick={() => void workbench.workspaces.initializeLayer()}
+      >
+        {layerBusy ? 'Working…' : ready ? 'Refresh' : 'Initialize'}
+      </Button>
+    </div>
+  )
+}

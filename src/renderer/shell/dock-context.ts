@@ -1,0 +1,64 @@
+import { createContext, useContext } from 'react'
+import type { FileEntry } from '../../shared/files/types.ts'
+import type { CommandRunResult, SnapshotRecord } from '../../shared/operations/types.ts'
+import type { WorkspaceRecord } from '../../shared/workspaces/types.ts'
+import type { StartTerminal } from '../docks/terminal-tabs.ts'
+import type { ViewId } from './view-registry.ts'
+
+export type DockRegion = 'top' | 'bottom'
+
+/** Display switches of the Workspace view. Held in memory only. */
+export interface ChromeSettings {
+  activityHidden: boolean
+  branchesHidden: boolean
+}
+
+export interface OpenEntryOptions {
+  readOnly?: boolean
+  /** Read the file again when its tab is already open. */
+  reload?: boolean
+}
+
+/** Created once for the life of the page: each always reaches the shell's current state. */
+export interface WorkspaceDockActions {
+  onNavigate: (viewId: ViewId) => void
+  onUpdateChromeSettings: (patch: Partial<ChromeSettings>) => void
+  onToggleFileDrawer: () => void
+  runCommand: (commandId: string) => Promise<void>
+  onConnectFolder: () => Promise<void>
+  /** Opens a file or folder as a tab of the top dock. */
+  onOpenEntry: (entry: FileEntry, options?: OpenEntryOptions) => void
+  onOpenTerminalAtPath: (path: string) => void
+  onStartTerminal: (options: StartTerminal) => void
+  /** False when no tab of this window holds the session. */
+  onShowSession: (sessionId: string) => boolean
+  onPanelFocus: (region: DockRegion, panelId: string, how: 'pointer' | 'focus') => void
+  onTerminalSession: (panelId: string, sessionId: string) => void
+  onRenameTerminal: (panelId: string, title: string) => void
+  onReplayOnboarding: () => Promise<void>
+  onOpenTour: () => void
+  /** Milliseconds; 0 before the first answer. */
+  getSnapshotFetchedAt: () => number
+}
+
+export interface WorkspaceDockState {
+  view: ViewId
+  activePanelId: string | null
+  terminalPanelOpen: boolean
+  snapshot: SnapshotRecord | null
+  chromeSettings: ChromeSettings
+  commandResult: CommandRunResult | null
+  fileDrawerOpen: boolean
+  activeWorkspaceId: string
+  activeWorkspace: WorkspaceRecord | null
+}
+
+export type WorkspaceDockContextValue = WorkspaceDockState & WorkspaceDockActions
+
+export const WorkspaceDockContext = createContext<WorkspaceDockContextValue | null>(null)
+
+export function useWorkspaceDock(): WorkspaceDockContextValue {
+  const dock = useContext(WorkspaceDockContext)
+  if (!dock) throw new Error('Workspace dock panel rendered outside workspace context')
+  return dock
+}

@@ -1,0 +1,118 @@
+import type { TerminalTabs } from '../docks/terminal-tabs.ts'
+import type { ViewTabs } from '../docks/view-tabs.ts'
+import type { Action, PageAction } from './hotkey-router.ts'
+import type { ShellParts } from './shell-parts.ts'
+import { PRIMARY_NAV_VIEWS } from './view-registry.ts'
+import { GRID_PRESETS, sendWindowEvent } from './window-events.ts'
+
+/** The keys that the bridge leaves to the page. */
+export function pageAction(
+  press: Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKey'>,
+  isTyping: boolean,
+): PageAction | null {
+  if (!(press.metaKey || press.ctrlKey) || press.altKey || press.shiftKey) return null
+  if (/^[1-6]$/.test(press.key)) return `digit-${press.key}` as PageAction
+  return press.key.toLowerCase() === 'a' && !isTyping ? 'swap-home' : null
+}
+
+export function isTextField(element: Element | null): boolean {
+  return (
+    element instanceof HTMLInputElement ||
+    element instanceof HTMLTextAreaElement ||
+    (element instanceof HTMLElement && element.isContentEditable)
+  )
+}
+
+interface ShellHotkeyParts extends Pick<ShellParts, 'state'> {
+  isGridInFront: () => boolean
+  views: ViewTabs
+  terminals: TerminalTabs
+}
+
+/** What the shell does with a key that neither a dialog nor the active screen took. */
+export function createShellHotkeys({ state, isGridInFront, views, terminals }: ShellHotkeyParts) {
+  function openDigit(digit: number): boolean {
+    const preset = GRID_PRESETS[digit - 1]
+    if (isGridInFront() && preset) {
+      sendWindowEvent('orrelin:agent-grid-spawn-preset', { preset })
+      return true
+    }
+    const view = PRIMARY_NAV_VIEWS[digit - 1]
+    if (!view) return false
+    state.set({ tourOpen: false })
+    views.openView(view.id)
+    return true
+  }
+
+  function stepTerminal(dir: 1 | -1): void {
+    if (isGridInFront()) sendWindowEvent('orrelin:agent-grid-cycle', { dir })
+    else terminals.cycle(dir)
+  }
+
+  function openTerminal(): void {
+    if (isGridInFront()) sendWindowEvent('orrelin:agent-grid-spawn')
+    else terminals.split('right')
+  }
+
+  const effects: Partial<Record<Action, () => void>> = {
+    'toggle-workbench': () => state.set({ topBarShown: !state.get().topBarShown }),
+    'toggle-terminal-panel': () => terminals.toggle(),
+    'equalize-splits': () => views.equalizeSplits(),
+    'command-palette': () => state.set({ tourOpen: false, launcherOpen: true }),
+    'take-note': () => state.set({ tourOpen: false, notesOpen: true }),
+    terminal: openTerminal,
+    // The agent grid takes these two itself while it is in front.
+    'pick-task': openTerminal,
+    'brief-worker': openTerminal,
+    'terminal-bottom': () => terminals.split('below'),
+    'next-terminal': () => stepTerminal(1),
+    'previous-terminal': () => stepTerminal(-1),
+    'close-tab': () => {
+      if (isGridInFront()) sendWindowEvent('orrelin:agent-grid-close')
+      else views.closeActiveTab()
+    },
+    'next-tab': () => views.cycleTabs(1),
+    'previous-tab': () => views.cycleTabs(-1),
+    'swap-home': () => {
+      state.set({ tourOpen: false })
+      views.openView(state.get().shownView === 'grid' ? 'constellation' : 'grid')
+    },
+  }
+
+  return (action: Action): boolean => {
+    if (action.startsWith('digit-')) return openDigit(Number(action.slice('digit-'.length)))
+    const effect = effects[action]
+    effect?.()
+    return effect !== undefined
+  }
+}
+
+export interface KeybindRow {
+  keys: string
+  label: string
+}
+
+export const TIPS_KEYBINDS: readonly KeybindRow[] = [
+  { keys: '⌘1…⌘6', label: 'Open primary view' },
+  { keys: '⌘B', label: 'Toggle top bar' },
+  { keys: '⌘K', label: 'Open view' },
+  { keys: '⌘J', label: 'Toggle terminal panel' },
+  { keys: '⌘` / ⌘T', label: 'Focus terminal' },
+  { keys: '⌘D', label: 'Terminal split right' },
+  { keys: '⌘⇧D', label: 'Terminal split below' },
+  { keys: '⌘[ / ⌘]', label: 'Previous / next terminal' },
+  { keys: '⌘W', label: 'Close active tab' },
+  { keys: '⌘⇧[ / ⌘⇧]', label: 'Previous / next tab' },
+  { keys: '⌘↵', label: 'Focus mode' },
+]
+
+export const EMPTY_STATE_KEYBINDS: readonly KeybindRow[] = [
+  { keys: '⌘1…⌘6', label: 'Open primary view' },
+  { keys: '⌘K', label: 'Open view launcher' },
+  { keys: '⌘J', label: 'Show terminal' },
+  { keys: '⌘B', label: 'Toggle top bar' },
+  { keys: '⌘⌃=', label: 'Equalize splits' },
+  { keys: '⌘⇧]', label: 'Next workspace tab' },
+  { keys: '⌘D', label: 'Split terminal right' },
+  { keys: '⌘⇧D', label: 'Split terminal below' },
+]

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest'
+import { usageChips } from './cli-usage.ts'
+import { type Action, createHotkeyRouter } from './hotkey-router.ts'
+import { pageAction } from './shell-hotkeys.ts'
+import { UNBUILT_VIEWS, VIEW_IDS, VIEW_LABELS } from './view-registry.ts'
+
+test('a key goes to the focused dialog, then the active screen, then the shell', () => {
+  const router = createHotkeyRouter()
+  const heard: string[] = []
+  const take = (name: string, taken: Action[]) => (action: Action) => {
+    heard.push(`${name} ${action}`)
+    return taken.includes(action)
+  }
+  let focused = true
+  router.addShell(take('shell', ['close-tab', 'command-palette']))
+  router.addScreen(take('screen', ['toggle-focus']))
+  router.addDialog({ holdsFocus: () => focused, handle: take('dialog', ['toggle-focus']) })
+
+  for (const action of ['toggle-focus', 'close-tab', 'command-palette'] as const) {
+    router.route(action)
+  }
+  focused = false
+  router.route('toggle-focus')
+  router.route('close-tab')
+  expect(heard).toEqual([
+    'dialog toggle-focus',
+    // Nothing closes behind a dialog.
+    'dialog close-tab',
+    'dialog command-palette',
+    'shell command-palette',
+    'screen toggle-focus',
+    'screen close-tab',
+    'shell close-tab',
+  ])
+})
+
+test.each([
+  [{ key: '2', metaKey: true }, 'digit-2'],
+  [{ key: '7', metaKey: true }, null],
+  [{ key: '2' }, null],
+  [{ key: '2', ctrlKey: true, shiftKey: true }, null],
+  [{ key: 'A', ctrlKey: true }, 'swap-home'],
+])('%o means %s', (press, action) => {
+  const released = { metaKey: false, ctrlKey: false, altKey: false, shiftKey: false }
+  expect(pageAction({ ...released, ...press }, false)).toBe(action)
+})
+
+test('selecting text stays with the text field', () => {
+  const press = { key: 'a', metaKey: true, ctrlKey: false, altKey: false, shiftKey: false }
+  expect(pageAction(press, true)).toBeNull()
+})
+
+test('every view has a label, also those the launcher leaves out', () => {
+  expect(VIEW_IDS.filter((id) => !VIEW_LABELS[id])).toEqual([])
+  expect(Object.keys(UNBUILT_VIEWS)).not.toContain('grid')
+})
+
+test('usage meters name the windows they know', () => {
+  const codexWindow = (windowMinutes: number | null) => ({ pct: 12, windowMinutes, resetsAt: null })
+  const report = {
+    ok: true,
+    claude: { tokens5h: 1_234_567, files: 3 },
+    codex: { plan: 'pro', asOf: 0, windows: [300, 10_080, 60, null].map(codexWindow) },
+  }
+  expect(usageChips(report).map((chip) => chip.text)).toEqual([
+    '1.2M 5h',
+    '12% 5h · 12% wk · 12% 1h · 12%',
+    '—',
+    '—',
+  ])
+})

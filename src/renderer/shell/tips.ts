@@ -1,0 +1,65 @@
+import { PRIMARY_NAV_VIEWS, type ShellIconName, VIEW_ICON_NAMES } from './view-registry.ts'
+
+export const WORKSPACE_TIPS = [
+  {
+    title: 'Top is your workspace',
+    body: 'Open Constellation, Agents, Tasks, Files, Integrations, and other views in the top region.',
+  },
+  {
+    title: 'Bottom is your terminal',
+    body: 'Shells live in the bottom terminal panel. Use it like Cursor or Ghostty: split it, hide it, bring it back.',
+  },
+  {
+    title: 'Open files in-app',
+    body: 'Use the left Explorer to open folders and files as Orrelin tabs instead of jumping to Cursor or Finder.',
+  },
+  {
+    title: 'Design the surface lightly',
+    body: 'Drag top tabs for a two-pane work surface, then keep terminals underneath for repeated command work.',
+  },
+] as const
+
+/** The colours of the explorer's git marks. */
+export const GIT_STATUS_LEGEND = [
+  { color: '#34a98a', label: 'New', description: 'Untracked or newly added file.' },
+  { color: '#d6a11d', label: 'Modified', description: 'Tracked file with uncommitted changes.' },
+  { color: '#4cc9f0', label: 'Renamed', description: 'Moved or renamed.' },
+  { color: '#e11d48', label: 'Deleted', description: 'Removed, or a merge conflict.' },
+] as const
+
+interface IconGuideRow {
+  icon: ShellIconName
+  label: string
+  description: string
+}
+
+export const ICON_GUIDE: readonly IconGuideRow[] = [
+  { icon: 'menu', label: 'Files', description: 'Open or close the workspace file drawer.' },
+  ...PRIMARY_NAV_VIEWS.map(({ id, label, description }) => ({
+    icon: VIEW_ICON_NAMES[id],
+    label,
+    description,
+  })),
+  {
+    icon: 'split-top',
+    label: 'Top split',
+    description: 'Open another workspace view to the right.',
+  },
+  {
+    icon: 'terminal',
+    label: 'Terminal',
+    description: 'Show or focus the bottom terminal panel.',
+  },
+  {
+    icon: 'split-vertical',
+    label: 'Split right',
+    description: 'Split the focused terminal to the right.',
+  },
+  {
+    icon: 'split-horizontal',
+    label: 'Split down',
+    description: 'Split the focused terminal below.',
+  },
+  { icon: 'open-view', label: 'Launcher', description: 'Search and open any workspace view.' },
+  { icon: 'settings', label: 'Settings', description: 'Tune workspace chrome and defaults.' },
+]

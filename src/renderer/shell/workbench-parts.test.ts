@@ -1,0 +1,101 @@
+import { expect, test, vi } from 'vitest'
+import type { KelvoOS } from '../../shared/channels/bridge.ts'
+import { BUILTIN_ID, type WorkspaceRecord } from '../../shared/workspaces/types.ts'
+import { createExternalOpens } from './external-opens.ts'
+import { createGates } from './gates.ts'
+import { createSnapshotFeed } from './snapshot-feed.ts'
+import { createStore } from './store.ts'
+import { INITIAL_STATE } from './workbench-state.ts'
+import { concernsActiveWorkspace, createWorkspaceActions } from './workspace-actions.ts'
+
+const builtin: WorkspaceRecord = {
+  id: BUILTIN_ID,
+  name: 'Core',
+  path: null,
+  color: '#34a98a',
+  builtin: true,
+  createdAt: '',
+  lastOpenedAt: '',
+}
+const folder = { ...builtin, id: 'f1', name: 'Shop', path: '/home/me/shop', builtin: false }
+const other = { ...folder, id: 'f2', name: 'Site', path: '/home/me/site' }
+const registry = (activeId: string) => ({
+  version: 1,
+  activeId,
+  workspaces: [builtin, folder, other],
+})
+
+function setup(members: Partial<Record<keyof KelvoOS, unknown>>) {
+  return { state: createStore(INITIAL_STATE), bridge: members as unknown as KelvoOS }
+}
+
+test.each([
+  { name: 'a connected folder', workspaces: [builtin, folder], completed: true },
+  { name: 'the built-in workspace only', workspaces: [builtin], completed: undefined },
+])('without a stored state, $name decides on the wizard', async ({ workspaces, completed }) => {
+  const setOnboardingState = vi.fn(async () => ({ ok: true }))
+  const parts = setup({
+    getConsent: async () => ({ version: 1, acceptedAt: ' ', termsVersion: '' }),
+    getOnboardingState: async () => null,
+    listWorkspaces: async () => ({ version: 1, activeId: BUILTIN_ID, workspaces }),
+    setOnboardingState,
+  })
+  await createGates(parts).read()
+  const { consent, onboarding } = parts.state.get()
+  expect(consent).toBeNull()
+  expect(onboarding === 'loading' ? onboarding : onboarding?.completed).toBe(completed)
+  expect(setOnboardingState.mock.calls).toEqual(completed ? [[{ completed: true }]] : [])
+})
+
+test('a snapshot with a known revision changes nothing but the time it was read', async () => {
+  const answers = [
+    { revision: 'a', generatedAt: '1' },
+    { revision: 'a', generatedAt: '2' },
+  ]
+  const parts = setup({ getSnapshot: async () => answers.shift() })
+  const feed = createSnapshotFeed(parts)
+  await feed.refresh()
+  await feed.refresh()
+  expect(answers).toEqual([])
+  expect(parts.state.get().snapshot?.generatedAt).toBe('1')
+})
+
+test('what is read of a workspace is dropped once another one is active', async () => {
+  const answers = new Map<string, (status: unknown) => void>()
+  const parts = setup({
+    getWorkspaceFolderStatus: (id: string) =>
+      new Promise((resolve) => answers.set(id, resolve as never)),
+    getWorkspaceRootNode: async (id: string) => ({ id }),
+  })
+  const actions = createWorkspaceActions({ ...parts, openHome() {}, showToast() {} })
+  actions.setRegistry(registry('f1'))
+  actions.setRegistry(registry('f2'))
+  answers.get('f2')?.({ ok: true, root: other.path })
+  answers.get('f1')?.({ ok: true, root: folder.path })
+  await vi.waitFor(() => expect(parts.state.get().rootNode).toEqual({ id: 'f2' }))
+  expect(parts.state.get().layerStatus).toMatchObject({ root: other.path })
+})
+
+test('a drop without a workspace id counts by where it happened', () => {
+  const state = { workspaces: registry('f1'), snapshot: null }
+  const concerns = (change: { workspaceId?: string; path: string }) =>
+    concernsActiveWorkspace(change, state)
+  expect(concerns({ path: '/home/me/shop/a.png' })).toBe(true)
+  expect(concerns({ path: '/home/me/shopping/a.png' })).toBe(false)
+  expect(concerns({ workspaceId: 'f2', path: '/home/me/shop/a.png' })).toBe(false)
+})
+
+test('files from the desktop open, unless they are outside or gone', async () => {
+  const item = { path: '/w/a', name: 'a', type: 'file', allowed: true, exists: true }
+  const { bridge } = setup({
+    takeExternalOpenFiles: async () => [
+      item,
+      { ...item, name: 'gone', exists: false },
+      { ...item, name: 'secret', allowed: false },
+    ],
+  })
+  const [openEntry, showToast] = [vi.fn(), vi.fn()]
+  await createExternalOpens({ bridge, isReady: () => true, openEntry, showToast })()
+  expect(openEntry.mock.calls.map(([entry]) => entry.name)).toEqual(['a'])
+  expect(showToast.mock.calls).toEqual([[expect.stringMatching(/^secret is outside/), 'bad']])
+})

@@ -1,0 +1,108 @@
+import type { ConsentRecord, OnboardingState } from '../../shared/application/state.ts'
+import type { WorkspaceMapNode } from '../../shared/files/types.ts'
+import type { CommandRunResult, SnapshotRecord } from '../../shared/operations/types.ts'
+import {
+  BUILTIN_ID,
+  type WorkspaceLayerAnswer,
+  type WorkspaceRecord,
+  type WorkspaceRegistry,
+} from '../../shared/workspaces/types.ts'
+import type { ChromeSettings, DockRegion } from './dock-context.ts'
+import type { ViewId } from './view-registry.ts'
+
+export interface ToastMessage {
+  text: string
+  kind: 'ok' | 'bad'
+}
+
+export interface WorkbenchState {
+  /** The view of the top dock's active tab, or the last one that was. */
+  view: ViewId
+  /** The view in front of the top dock; null while a file, a folder or nothing is. */
+  shownView: ViewId | null
+  openTabs: ViewId[]
+  topPanelCount: number
+  activePanelId: string | null
+  activeRegion: DockRegion
+  terminalPanelOpen: boolean
+  terminalPanelHeight: number
+  terminalDragFromBottom: boolean
+  topBarShown: boolean
+  fileDrawerOpen: boolean
+  fileDrawerWidth: number
+  switcherOpen: boolean
+  launcherOpen: boolean
+  notesOpen: boolean
+  tourOpen: boolean
+  chromeSettings: ChromeSettings
+  snapshot: SnapshotRecord | null
+  error: string | null
+  commandResult: CommandRunResult | null
+  workspaces: WorkspaceRegistry | null
+  layerStatus: WorkspaceLayerAnswer | null
+  layerBusy: boolean
+  rootNode: WorkspaceMapNode | null
+  /** Rises with every file change in the active workspace. */
+  refreshSignal: number
+  /** The nonce rises with each request: the same path can be revealed twice. */
+  revealTarget: { path: string; nonce: number } | null
+  toast: ToastMessage | null
+  consent: 'loading' | ConsentRecord | null
+  onboarding: 'loading' | OnboardingState | null
+  /** The agent grid is in front. */
+  gridMode: boolean
+}
+
+export const INITIAL_STATE: WorkbenchState = {
+  view: 'constellation',
+  shownView: null,
+  openTabs: ['grid'],
+  topPanelCount: 1,
+  activePanelId: null,
+  activeRegion: 'top',
+  terminalPanelOpen: false,
+  terminalPanelHeight: 280,
+  terminalDragFromBottom: false,
+  topBarShown: true,
+  fileDrawerOpen: false,
+  fileDrawerWidth: 300,
+  switcherOpen: false,
+  launcherOpen: false,
+  notesOpen: false,
+  tourOpen: false,
+  chromeSettings: { activityHidden: true, branchesHidden: true },
+  snapshot: null,
+  error: null,
+  commandResult: null,
+  workspaces: null,
+  layerStatus: null,
+  layerBusy: false,
+  rootNode: null,
+  refreshSignal: 0,
+  revealTarget: null,
+  toast: null,
+  consent: 'loading',
+  onboarding: 'loading',
+  gridMode: false,
+}
+
+type RegistryState = Pick<WorkbenchState, 'workspaces'>
+
+export function activeWorkspaceId({ workspaces }: RegistryState): string {
+  return workspaces?.activeId ?? BUILTIN_ID
+}
+
+export function activeWorkspace({ workspaces }: RegistryState): WorkspaceRecord | null {
+  return workspaces?.workspaces.find(({ id }) => id === workspaces.activeId) ?? null
+}
+
+/** The active workspace when it is a folder of the operator's own. */
+export function activeFolder(state: RegistryState): (WorkspaceRecord & { path: string }) | null {
+  const workspace = activeWorkspace(state)
+  if (!workspace || workspace.builtin || workspace.path === null) return null
+  return { ...workspace, path: workspace.path }
+}
+
+export function errorMessage(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}

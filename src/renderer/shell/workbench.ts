@@ -1,0 +1,157 @@
+import { createDockAreas } from '../docks/dock-areas.ts'
+import { createDockLifecycle } from '../docks/dock-lifecycle.ts'
+import { createDelayedWriter } from '../docks/layout-saver.ts'
+import { createPanelResizing } from '../docks/panel-resizing.ts'
+import type { DragSource } from '../docks/panels.ts'
+import { createTabDrags } from '../docks/tear-out.ts'
+import { createTerminalTabs } from '../docks/terminal-tabs.ts'
+import { createViewTabs } from '../docks/view-tabs.ts'
+import type { DockRegion, WorkspaceDockActions } from './dock-context.ts'
+import { createExternalOpens, looseEntry } from './external-opens.ts'
+import { createGates } from './gates.ts'
+import { hotkeyRouter } from './hotkey-router.ts'
+import { createShellHotkeys, isTextField, pageAction } from './shell-hotkeys.ts'
+import { createToast, type ShellParts } from './shell-parts.ts'
+import { createSnapshotFeed } from './snapshot-feed.ts'
+import { listenToWindowEvent } from './window-events.ts'
+import { errorMessage } from './workbench-state.ts'
+import { createWorkspaceActions } from './workspace-actions.ts'
+
+/** Joins the parts of the shell. Made once a page; the components draw its state and call it. */
+export function createWorkbench(parts: ShellParts) {
+  const { state, bridge, storage } = parts
+  const showToast = createToast(parts)
+  const writer = createDelayedWriter(storage)
+  const areas = createDockAreas({ state, writer })
+  const terminals = createTerminalTabs({ state, areas, afterLayout: afterTwoFrames })
+  const views = createViewTabs({ state, areas, terminals })
+  const snapshots = createSnapshotFeed(parts)
+  const gates = createGates(parts)
+  const drags = createTabDrags({ state, areas, terminals })
+  const resizing = createPanelResizing({ state, storage, writer, terminals })
+  const workspaces = createWorkspaceActions({
+    state,
+    bridge,
+    showToast,
+    openHome: () => views.openView('grid'),
+  })
+  const openExternalFiles = createExternalOpens({
+    bridge,
+    showToast,
+    isReady: () => areas.docks.top !== null,
+    openEntry: views.openEntry,
+  })
+  const docks = createDockLifecycle({
+    state,
+    storage,
+    areas,
+    writer,
+    terminals,
+    views,
+    onDragStart: (region: DockRegion, drag: DragSource) => drags.started(region, drag),
+    onTopReady: () => void openExternalFiles(),
+  })
+  const handleHotkey = createShellHotkeys({
+    state,
+    isGridInFront: areas.isGridInFront,
+    views,
+    terminals,
+  })
+
+  /** Runs a request whose failure has no place of its own to show. */
+  const reportFailure = (request: Promise<unknown>) =>
+    void request.catch((error) => state.set({ error: errorMessage(error) }))
+
+  const actions: WorkspaceDockActions = {
+    onNavigate: views.openView,
+    onUpdateChromeSettings: (patch) =>
+      state.set({ chromeSettings: { ...state.get().chromeSettings, ...patch } }),
+    onToggleFileDrawer: () => state.set({ fileDrawerOpen: !state.get().fileDrawerOpen }),
+    runCommand: snapshots.runCommand,
+    onConnectFolder: workspaces.connectFolder,
+    onOpenEntry: views.openEntry,
+    onOpenTerminalAtPath: terminals.openAtPath,
+    onStartTerminal: terminals.start,
+    onShowSession: terminals.showSession,
+    onPanelFocus: areas.onPanelFocus,
+    onTerminalSession: terminals.recordSession,
+    onRenameTerminal: terminals.rename,
+    onOpenTour: () => state.set({ tourOpen: true }),
+    onReplayOnboarding: () => gates.replayOnboarding(docks.detachAll),
+    getSnapshotFetchedAt: snapshots.fetchedAt,
+  }
+
+  function listenToScreens(): (() => void)[] {
+    return [
+      listenToWindowEvent('orrelin:grid-mode', (detail) => state.set({ gridMode: !!detail?.on })),
+      listenToWindowEvent('orrelin:agent-grid-open-view', (detail) => {
+        if (detail?.id === 'mind' || detail?.id === 'constellation') views.openView(detail.id)
+      }),
+      listenToWindowEvent('orrelin:terminal-open-link', (link) => {
+        if (!link?.ok) return
+        if (link.kind === 'url' && link.url) reportFailure(bridge.openExternalUrl(link.url))
+        else if ('entry' in link && link.entry) views.openEntry(link.entry)
+      }),
+      listenToWindowEvent('orrelin:open-workspace-file', (file) => {
+        if (!file?.path) return
+        const name = file.name || file.path.split(/[/\\]/).findLast(Boolean) || 'File'
+        const entry = looseEntry({ path: file.path, name, type: 'file' }, file.rel || name)
+        views.openEntry(entry, { readOnly: file.readOnly, reload: true })
+      }),
+    ]
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    const action = pageAction(event, isTextField(document.activeElement))
+    if (!action || !hotkeyRouter.route(action)) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  return {
+    state,
+    actions,
+    areas,
+    views,
+    terminals,
+    workspaces,
+    resizing,
+    docks,
+    showToast,
+    reportFailure,
+    bridge,
+    /** Begins everything that lives as long as the root; answers how to end it. */
+    start(): () => void {
+      resizing.readStored()
+      void snapshots.refresh()
+      void workspaces.refresh()
+      void gates.read()
+      const onPageHide = () => writer.flushAll()
+      window.addEventListener('pagehide', onPageHide)
+      window.addEventListener('keydown', onKeyDown, { capture: true })
+      const ends = [
+        ...listenToScreens(),
+        snapshots.poll(document),
+        drags.listen(),
+        hotkeyRouter.addShell(handleHotkey),
+        bridge.onHotkey((action) => void hotkeyRouter.route(action)),
+        bridge.onWorkspacesChanged(workspaces.setRegistry),
+        bridge.onWorkspaceFilesChanged(workspaces.filesChanged),
+        bridge.onExternalOpenPending(() => void openExternalFiles()),
+        () => window.removeEventListener('pagehide', onPageHide),
+        () => window.removeEventListener('keydown', onKeyDown, { capture: true }),
+      ]
+      return () => {
+        docks.detachAll()
+        for (const end of ends) end()
+      }
+    },
+  }
+}
+
+export type Workbench = ReturnType<typeof createWorkbench>
+
+/** A panel that was hidden has its size only after the frame that shows it. */
+function afterTwoFrames(run: () => void): void {
+  requestAnimationFrame(() => requestAnimationFrame(run))
+}

@@ -1,0 +1,132 @@
+import type { WorkspaceFilesChanged } from '../../shared/files/types.ts'
+import type { WorkspaceRegistry } from '../../shared/workspaces/types.ts'
+import { isPathWithinRoot } from '../widgets/paths.ts'
+import type { ShellParts, ShowToast } from './shell-parts.ts'
+import {
+  activeFolder,
+  activeWorkspace,
+  activeWorkspaceId,
+  errorMessage,
+  type WorkbenchState,
+} from './workbench-state.ts'
+
+interface WorkspaceParts extends Pick<ShellParts, 'state' | 'bridge'> {
+  openHome: () => void
+  showToast: ShowToast
+}
+
+export function createWorkspaceActions({ state, bridge, openHome, showToast }: WorkspaceParts) {
+  const isActive = (id: string) => activeWorkspaceId(state.get()) === id
+
+  function setRegistry(workspaces: WorkspaceRegistry): void {
+    const before = activeFolder(state.get())?.path
+    state.set({ workspaces })
+    const folder = activeFolder(state.get())
+    if (!folder) state.set({ layerStatus: null, rootNode: null })
+    else {
+      // What was read of the former workspace must not pass for the new one's.
+      if (folder.path !== before) state.set({ layerStatus: null, rootNode: null })
+      void readLayerStatus(folder.id)
+      void readRootNode(folder.id)
+    }
+  }
+
+  async function refresh(): Promise<void> {
+    const workspaces = await bridge.listWorkspaces().catch(() => null)
+    if (workspaces) setRegistry(workspaces)
+  }
+
+  async function readLayerStatus(id: string): Promise<void> {
+    const status = await bridge
+      .getWorkspaceFolderStatus(id)
+      .catch((error) => ({ ok: false as const, error: errorMessage(error) }))
+    if (isActive(id)) state.set({ layerStatus: status })
+  }
+
+  async function readRootNode(id: string): Promise<void> {
+    const rootNode = await bridge.getWorkspaceRootNode(id).catch(() => null)
+    if (isActive(id)) state.set({ rootNode })
+  }
+
+  /** Runs an action of the switcher; its failure shows in the banner. */
+  async function attempt(action: () => Promise<void>): Promise<void> {
+    try {
+      await action()
+    } catch (error) {
+      state.set({ error: errorMessage(error) })
+    }
+  }
+
+  async function goHome(): Promise<void> {
+    await refresh()
+    state.set({ switcherOpen: false })
+    openHome()
+  }
+
+  function revealInDrawer(path: string): void {
+    const nonce = (state.get().revealTarget?.nonce ?? 0) + 1
+    state.set({ fileDrawerOpen: true, revealTarget: { path, nonce } })
+  }
+
+  return {
+    setRegistry,
+    refresh,
+    revealInDrawer,
+    connectFolder: () =>
+      attempt(async () => {
+        if (await bridge.openFolderDialog()) await goHome()
+      }),
+    select: (id: string) =>
+      attempt(async () => {
+        await bridge.setActiveWorkspace(id)
+        await goHome()
+      }),
+    remove: (id: string) =>
+      attempt(async () => {
+        await bridge.removeWorkspace(id)
+        await refresh()
+      }),
+    async initializeLayer(): Promise<void> {
+      const { layerBusy, layerStatus } = state.get()
+      const folder = activeFolder(state.get())
+      if (!folder || layerBusy) return
+      const wasInitialized = layerStatus?.ok === true && layerStatus.initialized
+      state.set({ layerBusy: true, error: null })
+      await attempt(async () => {
+        const status = await bridge.initWorkspaceFolder(folder.id)
+        if (isActive(folder.id)) state.set({ layerStatus: status })
+        if (!status.ok) throw new Error(status.error || 'Workspace initialization failed')
+        await refresh()
+        if (isActive(folder.id)) revealInDrawer(`${folder.path.replace(/[/\\]+$/, '')}/.orrelin`)
+        showToast(
+          wasInitialized
+            ? `.orrelin layer verified in ${folder.name}: seed files, adapters, and the workspace map re-synced.`
+            : `.orrelin created in ${folder.name}: tasks, boardroom, notifications, memory, and agent skills live there now.`,
+        )
+      })
+      state.set({ layerBusy: false })
+    },
+    filesChanged(change: WorkspaceFilesChanged): void {
+      if (!concernsActiveWorkspace(change, state.get())) return
+      state.set({ refreshSignal: state.get().refreshSignal + 1 })
+      const folder = activeFolder(state.get())
+      if (!folder) return
+      void readRootNode(folder.id)
+      const layer = `${folder.path.replace(/[/\\]+$/, '')}/.orrelin`
+      // `folder` holds every change of the notice: the layer may be among them or be all of them.
+      if (isPathWithinRoot(change.folder, layer) || isPathWithinRoot(layer, change.folder)) {
+        void readLayerStatus(folder.id)
+      }
+    },
+  }
+}
+
+/** A drop's notice names no workspace: it counts by where it happened. */
+export function concernsActiveWorkspace(
+  change: Pick<WorkspaceFilesChanged, 'workspaceId' | 'path'>,
+  state: Pick<WorkbenchState, 'workspaces' | 'snapshot'>,
+): boolean {
+  if (change.workspaceId) return change.workspaceId === activeWorkspaceId(state)
+  const root = activeWorkspace(state)?.path ?? state.snapshot?.repo.root
+  return root ? isPathWithinRoot(change.path, root) : false
+}

@@ -1,0 +1,81 @@
+import { useState } from 'react'
+import type { TerminalSessionContext } from '../../shared/terminals/types.ts'
+import { Button } from '../widgets/Button.tsx'
+import { classNames } from '../widgets/class-names.ts'
+import { LiveTerminal } from './LiveTerminal.tsx'
+import styles from './TerminalPane.module.css'
+
+export interface TerminalPaneProps {
+  /** The pane sits inside another screen's layout; its scrollback isn't saved. */
+  embedded?: boolean
+  autoStart?: boolean
+  /** The pane in front: it takes the focus and its output is drawn at once. */
+  active?: boolean
+  visible?: boolean
+  cwd?: string
+  /** Typed into a session that the pane created. */
+  initialCommand?: string
+  execPreset?: string
+  /** Overrides the folder's policy. */
+  persistent?: boolean
+  /** The surface "agent" turns on the prompt composer. */
+  sessionContext?: TerminalSessionContext
+  /** Attach to this session instead of creating one. */
+  attachSessionId?: string
+  /** Only mirror that session. */
+  attachReadOnly?: boolean
+  /** First paint what the previous run left. */
+  restoreHistory?: boolean
+  onSession?: (sessionId: string) => void
+  onExit?: (sessionId: string, exitCode: number) => void
+}
+
+/** One terminal of the page. Closing the pane ends its session, unless the session is held. */
+export function TerminalPane(props: TerminalPaneProps) {
+  const { embedded, autoStart, visible = true, cwd, attachSessionId, attachReadOnly } = props
+  const [started, setStarted] = useState(false)
+  const [restarts, setRestarts] = useState(0)
+  if (!started && (autoStart || attachSessionId || visible)) setStarted(true)
+
+  if (!started) return <StartCard embedded={embedded} onStart={() => setStarted(true)} />
+  const isMirror = !!attachSessionId && !!attachReadOnly
+  const hasComposer = props.sessionContext?.surface === 'agent' && !isMirror
+  return (
+    <LiveTerminal
+      // Each of these asks for another session, and so for a fresh emulator.
+      key={JSON.stringify([cwd, attachSessionId, isMirror, hasComposer, restarts])}
+      {...props}
+      isMirror={isMirror}
+      hasComposer={hasComposer}
+      onRestart={attachSessionId ? undefined : () => setRestarts((count) => count + 1)}
+    />
+  )
+}
+
+interface StartCardProps {
+  embedded?: boolean
+  onStart: () => void
+}
+
+function StartCard({ embedded, onStart }: StartCardProps) {
+  return (
+    <section
+      className={classNames(
+        styles.pane,
+        styles.idle,
+        'terminal-layout terminal-idle',
+        embedded && 'terminal-embedded',
+      )}
+      onPointerDown={onStart}
+    >
+      <h2>Interactive Shell</h2>
+      <p>
+        Starts a real login shell rooted at the selected workspace. Orrelin OS saves a
+        secret-scrubbed transcript into Orrelin Mind when the session ends.
+      </p>
+      <Button look="primary" onClick={onStart}>
+        Start Session
+      </Button>
+    </section>
+  )
+}

@@ -1,0 +1,241 @@
+import { kelvoOS } from '../bridge.ts'
+import {
+  isTerminalSessionHeld,
+  leaveTerminalScreen,
+  takeTerminalScreen,
+} from '../widgets/held-sessions.ts'
+import { createEmulator } from './emulator.ts'
+import { acceptImages } from './images.ts'
+import { createLinkProvider, opensLink, openTerminalLink } from './links.ts'
+import { watchPlacement } from './placement.ts'
+import { installProbe, tapOutput } from './probes.ts'
+import { createSessionClient } from './session-client.ts'
+import { saveSnapshots } from './snapshots.ts'
+import type { TerminalPaneProps } from './TerminalPane.tsx'
+import { LINE_KILL_SEQUENCE, type TerminalKeyAction, terminalKeyAction } from './terminal-keys.ts'
+
+export interface LivePaneParts {
+  /** Always the latest: most of them may change while the session runs. */
+  props(): TerminalPaneProps & { isMirror: boolean }
+  /** What takes the focus instead of the emulator. */
+  focusTarget(): HTMLElement | null
+  onReady(ready: boolean): void
+  onExit(exitCode: number): void
+  onStatus(text: string): void
+  onDropOffer(offered: boolean): void
+  onFind(): void
+}
+
+const INITIAL_COMMAND_MS = 400
+/** A program must have taken the whole paste in before the key that sends it. */
+const COMPOSER_ENTER_MS = 140
+const SMALLEST_HOST_PX = 40
+
+/** Everything of a running terminal that React has no part in. */
+export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
+  const { isMirror, embedded, attachSessionId } = parts.props()
+  const isActive = () => parts.props().active ?? true
+  const isVisible = () => parts.props().visible ?? true
+  let disposed = false
+
+  const emulator = createEmulator(
+    host,
+    {
+      cursorBlink: isActive(),
+      linkHandler: { activate: openLink, allowNonHttpProtocols: true },
+    },
+    !isMirror,
+  )
+  const { terminal } = emulator
+
+  const session = createSessionClient({
+    bridge: kelvoOS,
+    isMirror,
+    write(text, onProcessed) {
+      if (onProcessed) tapOutput(text)
+      terminal.write(text, onProcessed)
+    },
+    isInFront: () => isActive() || host.contains(host.ownerDocument.activeElement),
+    isVisible,
+    onExit(id, exitCode) {
+      parts.onReady(false)
+      parts.onExit(exitCode)
+      parts.props().onExit?.(id, exitCode)
+    },
+  })
+
+  function refit(): void {
+    if (disposed || host.clientWidth < SMALLEST_HOST_PX || host.clientHeight < SMALLEST_HOST_PX) {
+      return
+    }
+    emulator.fit()
+    session.resize(terminal.cols, terminal.rows)
+  }
+
+  function takeFocus(): void {
+    if (disposed || !isActive() || isModalOpen(host.ownerDocument)) return
+    const target = parts.focusTarget()
+    if (target) target.focus()
+    else terminal.focus()
+  }
+
+  function openLink(event: MouseEvent, text: string): void {
+    if (!opensLink(event, terminal.hasSelection())) return
+    event.preventDefault()
+    event.stopPropagation()
+    openTerminalLink(text, parts.props().cwd).then(parts.onStatus, (error: Error) =>
+      parts.onStatus(error.message),
+    )
+  }
+
+  function isFullScreen(): boolean {
+    return terminal.buffer.active.type === 'alternate'
+  }
+
+  const keyActions: Record<TerminalKeyAction, () => void> = {
+    find: parts.onFind,
+    copy: () => host.ownerDocument.execCommand('copy'),
+    'line-feed': () => session.send('\n'),
+    'line-kill': () => session.send(LINE_KILL_SEQUENCE),
+  }
+
+  terminal.onData(session.send)
+  terminal.attachCustomKeyEventHandler((event) => {
+    const action = event.type === 'keydown' && terminalKeyAction(event, isFullScreen())
+    if (!action) return true
+    event.preventDefault()
+    event.stopPropagation()
+    keyActions[action]()
+    return false
+  })
+  terminal.registerLinkProvider(createLinkProvider(terminal, openLink))
+  acceptImages(host, {
+    isLive: () => !isMirror && session.sessionId() !== '',
+    paste: (text) => terminal.paste(text),
+    send: session.send,
+    focus: () => terminal.focus(),
+    onStatus: parts.onStatus,
+    onDropOffer: parts.onDropOffer,
+  })
+
+  const closers = [
+    watchPlacement(
+      host,
+      () => {
+        emulator.adopt().then(refit, () => {})
+        refit()
+        // A pane that was moved stays hidden until the frame after the next.
+        const view = host.ownerDocument.defaultView
+        view?.requestAnimationFrame(() => view.requestAnimationFrame(takeFocus))
+      },
+      refit,
+    ),
+    installProbe(host, terminal, session),
+    // The page never sees the key itself, so whoever edits text elsewhere must not lose a line here.
+    kelvoOS.onHotkey((action) => {
+      if (action !== 'terminal-line-kill' || !isActive() || isFullScreen()) return
+      if (!isEditingElsewhere(host)) keyActions['line-kill']()
+    }),
+    embedded || isMirror
+      ? () => {}
+      : saveSnapshots(() => {
+          const sessionId = session.sessionId()
+          const data = sessionId && emulator.scrollback()
+          if (data) kelvoOS.terminalSnapshotSave({ sessionId, data, active: isActive() })
+        }),
+  ]
+
+  async function restoreHistory(): Promise<void> {
+    const snapshot = await kelvoOS.terminalRestoreSnapshot()
+    if (disposed || !snapshot.ok) return
+    const time = new Date(snapshot.savedAt).toLocaleString()
+    terminal.write(snapshot.data)
+    terminal.write(`\r\n\x1b[0m\x1b[2m── previous session · restored ${time} ──\x1b[0m\r\n\r\n`)
+  }
+
+  async function create(): Promise<string> {
+    const { cwd, sessionContext, execPreset, persistent } = parts.props()
+    const options = typeof persistent === 'boolean' ? { persistent } : undefined
+    const { id } = await kelvoOS.terminalCreate(cwd, sessionContext, execPreset, options)
+    if (disposed) kelvoOS.terminalKill(id).catch(() => {})
+    return id
+  }
+
+  async function begin(): Promise<void> {
+    // React mounts twice during development; the first pane is gone by now.
+    await Promise.resolve()
+    if (disposed) return
+    if (isMirror) {
+      session.mirror(attachSessionId!)
+      parts.props().onSession?.(attachSessionId!)
+      return
+    }
+    if (!attachSessionId && parts.props().restoreHistory) await restoreHistory().catch(() => {})
+    if (disposed) return
+    if (attachSessionId) terminal.write(takeTerminalScreen(attachSessionId))
+    const id = attachSessionId ?? (await create())
+    if (disposed || !(await session.attach(id))) return
+    parts.onReady(true)
+    parts.props().onSession?.(id)
+    refit()
+    takeFocus()
+    const { initialCommand } = parts.props()
+    if (initialCommand && !attachSessionId) {
+      setTimeout(() => sendTo(id, `${initialCommand}\r`), INITIAL_COMMAND_MS)
+    }
+  }
+
+  function sendTo(id: string, data: string): void {
+    if (session.sessionId() === id) session.send(data)
+  }
+
+  begin().catch((error: Error) => {
+    if (!disposed) terminal.write(`\r\n[terminal error] ${error.message}\r\n`)
+  })
+
+  return {
+    setPlace(active: boolean, visible: boolean): void {
+      terminal.options.cursorBlink = active
+      if (active || visible) session.flush()
+      if (!active) return
+      // The dock shows the pane in this very frame.
+      host.ownerDocument.defaultView?.requestAnimationFrame(() => {
+        refit()
+        takeFocus()
+      })
+    },
+
+    find: emulator.find,
+
+    endFind(): void {
+      emulator.find('', 'here')
+      terminal.focus()
+    },
+
+    sendPrompt(prompt: string): void {
+      const id = session.sessionId()
+      terminal.paste(prompt.replace(/\r\n?/g, '\n'))
+      setTimeout(() => sendTo(id, '\r'), COMPOSER_ENTER_MS)
+    },
+
+    dispose(): void {
+      disposed = true
+      for (const close of closers) close()
+      const id = session.sessionId()
+      if (isTerminalSessionHeld(id)) leaveTerminalScreen(id, emulator.screen())
+      session.dispose(isTerminalSessionHeld)
+      terminal.dispose()
+    },
+  }
+}
+
+export type LivePane = ReturnType<typeof createLivePane>
+
+function isModalOpen(page: Document): boolean {
+  return page.querySelector('dialog:modal, [aria-modal="true"], .view-launcher') !== null
+}
+
+function isEditingElsewhere(host: HTMLElement): boolean {
+  const focused = host.ownerDocument.activeElement
+  return !!focused?.matches('input, textarea, [contenteditable]') && !host.contains(focused)
+}

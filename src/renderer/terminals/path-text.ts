@@ -1,0 +1,34 @@
+const IMAGE_NAME = /\.(?:png|jpe?g|webp|gif|heic|heif|tiff?)$/i
+
+export function quotePathForShell(path: string): string {
+  return `'${path.replaceAll("'", "'\\''")}'`
+}
+
+/** Quotes stop no control character: one could end the line, or cut it and run the rest. */
+export function isTypeable(path: string): boolean {
+  return !/\p{Cc}/u.test(path)
+}
+
+export function isImageAttachment(file: Pick<File, 'name' | 'type'>): boolean {
+  return file.type.startsWith('image/') || IMAGE_NAME.test(file.name)
+}
+
+/** The image that dragged text refers to, as it is to be typed; empty when it refers to none. */
+export function imageReference(uriList: string, plainText: string): string {
+  const uri = uriList
+    .split(/\r?\n/)
+    .map((line) => line.trim())
+    .find((line) => line && !line.startsWith('#'))
+  const text = uri || plainText.trim()
+  const isReference = /^file:\/\//i.test(text) || IMAGE_NAME.test(text.split(/[#?]/)[0]!.trim())
+  return isReference ? localPath(text) : ''
+}
+
+function localPath(text: string): string {
+  if (!/^file:\/\//i.test(text)) return text
+  try {
+    return decodeURIComponent(new URL(text).pathname).replace(/^\/(?=[A-Za-z]:\/)/, '')
+  } catch {
+    return text
+  }
+}

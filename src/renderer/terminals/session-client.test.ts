@@ -1,0 +1,147 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type {
+  TerminalDataPush,
+  TerminalEvent,
+  TerminalExitPush,
+  TerminalReplay,
+} from '../../shared/terminals/types.ts'
+import { createSessionClient, type SessionClient } from './session-client.ts'
+
+let shown: string
+let sent: unknown[][]
+let place: { inFront: boolean; visible: boolean }
+let replay: (answer: Partial<TerminalReplay>) => void
+let pushData: (payload: TerminalDataPush) => void
+let pushExit: (payload: TerminalExitPush) => void
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  shown = ''
+  sent = []
+  place = { inFront: true, visible: true }
+})
+afterEach(() => vi.useRealTimers())
+
+function client({ isMirror = false } = {}): SessionClient {
+  const note =
+    (name: string) =>
+    (...args: unknown[]) =>
+      void sent.push([name, ...args])
+  return createSessionClient({
+    bridge: {
+      terminalAck: () =>
+        new Promise((resolve) => {
+          replay = (answer) =>
+            resolve({ ok: true, events: [], throughSeq: 0, truncated: false, ...answer })
+        }),
+      terminalKill: async (id) => {
+        sent.push(['kill', id])
+        return { ok: true }
+      },
+      terminalWrite: note('write'),
+      terminalResize: note('resize'),
+      terminalConsumed: note('consumed'),
+      onTerminalData(handler) {
+        pushData = handler
+        return () => {}
+      },
+      onTerminalExit(handler) {
+        pushExit = handler
+        return () => {}
+      },
+    },
+    isMirror,
+    write(text, onProcessed) {
+      shown += text
+      onProcessed?.()
+    },
+    isInFront: () => place.inFront,
+    isVisible: () => place.visible,
+    onExit: note('exit'),
+  })
+}
+
+const data = (seq: number, text = String(seq)): TerminalEvent => ({ seq, kind: 'data', data: text })
+const live = (seq: number, text = String(seq)) => pushData({ id: 's', seq, data: text })
+
+test('replay and live output are shown once and in order', async () => {
+  const attached = client().attach('s')
+  live(3)
+  live(2)
+  pushData({ id: 'other', seq: 4, data: 'x' })
+  replay({ events: [data(1), data(2)], throughSeq: 3, truncated: true })
+  expect(await attached).toBe(true)
+  live(3)
+  live(Number.NaN)
+  live(4)
+  expect(shown).toBe('\r\n[earlier startup output omitted]\r\n1234')
+  vi.advanceTimersByTime(16)
+  expect(sent).toEqual([['consumed', 's', 4]])
+})
+
+test('a session that ended before the attach is shown as ended, and has nothing to kill', async () => {
+  const session = client()
+  const attached = session.attach('s')
+  replay({ events: [data(1), { seq: 2, kind: 'exit', exitCode: 3 }], throughSeq: 2 })
+  expect(await attached).toBe(false)
+  session.send('x')
+  session.dispose(() => false)
+  expect(shown).toBe('1\r\n[session exited 3]\r\n')
+  expect(sent).toEqual([['exit', 's', 3]])
+})
+
+test('a refused attach ends nothing: the session may be alive elsewhere', async () => {
+  const session = client()
+  const attached = session.attach('s')
+  replay({ ok: false, error: 'not-found' })
+  await expect(attached).rejects.toThrow('terminal replay not-found')
+  session.dispose(() => false)
+  expect(sent).toEqual([])
+})
+
+test('output behind other panes is gathered, and written before any input', async () => {
+  const session = client()
+  const attached = session.attach('s')
+  replay({})
+  await attached
+  place = { inFront: false, visible: true }
+  live(1)
+  vi.advanceTimersByTime(124)
+  expect(shown).toBe('')
+  vi.advanceTimersByTime(1)
+  expect(shown).toBe('1')
+
+  place.visible = false
+  live(2)
+  vi.advanceTimersByTime(1000)
+  expect(shown).toBe('1')
+  session.send('key')
+  expect(shown).toBe('12')
+  live(3, 'x'.repeat(65_536))
+  expect(shown).toHaveLength(65_538)
+  pushExit({ id: 's', seq: 4, exitCode: 0 })
+  expect(sent).toContainEqual(['exit', 's', 0])
+})
+
+test('a closed pane ends its session, unless that moves to another pane', async () => {
+  for (const isHeld of [true, false]) {
+    const session = client()
+    const attached = session.attach('s')
+    replay({})
+    await attached
+    session.dispose(() => isHeld)
+  }
+  expect(sent).toEqual([['kill', 's']])
+})
+
+test('a mirror shows and never steers', () => {
+  const session = client({ isMirror: true })
+  session.mirror('s')
+  live(7)
+  session.send('x')
+  session.resize(80, 24)
+  vi.advanceTimersByTime(100)
+  session.dispose(() => false)
+  expect(shown).toBe('7')
+  expect(sent).toEqual([])
+})

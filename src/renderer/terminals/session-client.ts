@@ -1,0 +1,171 @@
+import type { KelvoOS } from '../../shared/channels/bridge.ts'
+import type { TerminalEvent } from '../../shared/terminals/types.ts'
+
+type Bridge = Pick<
+  KelvoOS,
+  | 'terminalAck'
+  | 'terminalKill'
+  | 'terminalWrite'
+  | 'terminalResize'
+  | 'terminalConsumed'
+  | 'onTerminalData'
+  | 'onTerminalExit'
+>
+
+export interface SessionClientParts {
+  bridge: Bridge
+  /** A mirror shows a session and never steers it. */
+  isMirror: boolean
+  /** Calls back once the text is processed. */
+  write(text: string, onProcessed?: () => void): void
+  /** In front, output is written as it comes. */
+  isInFront(): boolean
+  isVisible(): boolean
+  onExit(sessionId: string, exitCode: number): void
+}
+
+const FLUSH_MS = 125
+/** A hidden pane gathers this much before it writes. It must stay within the session's low water. */
+const FLUSH_CHARS = 64 * 1024
+const REPORT_MS = 16
+/** In a flood the session waits for the report, so it isn't held back any longer. */
+const REPORT_CHARS = 32 * 1024
+
+/** The page's end of one terminal session: order, replay, and the reports that pace it. */
+export function createSessionClient(parts: SessionClientParts) {
+  const { bridge, isMirror } = parts
+  let sessionId = ''
+  let attached = false
+  let disposed = false
+  let lastSeq = 0
+  let early: TerminalEvent[] = []
+  let batch = ''
+  let batchSeq = 0
+  let flushTimer: ReturnType<typeof setTimeout> | undefined
+  let processedSeq = 0
+  let unreported = 0
+  let reportTimer: ReturnType<typeof setTimeout> | undefined
+  let size = ''
+
+  const subscriptions = [
+    bridge.onTerminalData(({ id, seq, data }) => receive(id, { seq, kind: 'data', data })),
+    bridge.onTerminalExit(({ id, seq, exitCode }) => receive(id, { seq, kind: 'exit', exitCode })),
+  ]
+
+  function receive(id: string, event: TerminalEvent): void {
+    if (disposed || !id || id !== sessionId) return
+    if (attached) apply(event)
+    else early.push(event)
+  }
+
+  function apply(event: TerminalEvent): void {
+    if (!Number.isSafeInteger(event.seq) || event.seq <= lastSeq) return
+    lastSeq = event.seq
+    if (event.kind === 'data') show(event.data, event.seq)
+    else end(event.exitCode)
+  }
+
+  function end(exitCode: number): void {
+    flush()
+    const ended = sessionId
+    sessionId = ''
+    parts.write(`\r\n[session exited ${exitCode}]\r\n`)
+    parts.onExit(ended, exitCode)
+  }
+
+  function show(text: string, seq: number): void {
+    if (parts.isInFront()) {
+      flush()
+      parts.write(text, () => report(seq, text.length))
+      return
+    }
+    batch += text
+    batchSeq = seq
+    if (batch.length >= FLUSH_CHARS) flush()
+    else if (parts.isVisible()) flushTimer ??= setTimeout(flush, FLUSH_MS)
+  }
+
+  function flush(): void {
+    clearTimeout(flushTimer)
+    flushTimer = undefined
+    if (!batch || disposed) return
+    const [text, seq] = [batch, batchSeq]
+    batch = ''
+    parts.write(text, () => report(seq, text.length))
+  }
+
+  function report(seq: number, length: number): void {
+    if (isMirror || disposed || seq <= processedSeq) return
+    processedSeq = seq
+    unreported += length
+    if (unreported >= REPORT_CHARS) sendReport()
+    else reportTimer ??= setTimeout(sendReport, REPORT_MS)
+  }
+
+  function sendReport(): void {
+    clearTimeout(reportTimer)
+    reportTimer = undefined
+    unreported = 0
+    if (sessionId && !disposed) bridge.terminalConsumed(sessionId, processedSeq)
+  }
+
+  return {
+    sessionId: () => sessionId,
+
+    /** Shows what is printed from now on. */
+    mirror(id: string): void {
+      sessionId = id
+      attached = true
+    },
+
+    /**
+     * Takes the session over. False when it had ended, or the pane went away meanwhile. Pushes and
+     * the answer share one ordered channel, so nothing can fall between replay and live output.
+     */
+    async attach(id: string): Promise<boolean> {
+      sessionId = id
+      const replay = await bridge.terminalAck(id)
+      if (disposed) return false
+      if (!replay.ok) {
+        sessionId = ''
+        early = []
+        throw new Error(`terminal replay ${replay.error || 'failed'}`)
+      }
+      if (replay.truncated) parts.write('\r\n[earlier startup output omitted]\r\n')
+      const events = [...replay.events, ...early].sort((a, b) => a.seq - b.seq)
+      early = []
+      for (const event of events) apply(event)
+      lastSeq = Math.max(lastSeq, replay.throughSeq)
+      attached = true
+      return sessionId === id
+    },
+
+    send(data: string): void {
+      if (isMirror || !sessionId) return
+      flush()
+      bridge.terminalWrite(sessionId, data)
+    },
+
+    resize(cols: number, rows: number): void {
+      const wanted = `${sessionId}:${cols}x${rows}`
+      if (isMirror || !sessionId || wanted === size) return
+      size = wanted
+      bridge.terminalResize(sessionId, cols, rows)
+    },
+
+    flush,
+
+    dispose(keepRunning: (sessionId: string) => boolean): void {
+      disposed = true
+      clearTimeout(flushTimer)
+      clearTimeout(reportTimer)
+      for (const unsubscribe of subscriptions) unsubscribe()
+      if (sessionId && !isMirror && !keepRunning(sessionId)) {
+        bridge.terminalKill(sessionId).catch(() => {})
+      }
+      sessionId = ''
+    },
+  }
+}
+
+export type SessionClient = ReturnType<typeof createSessionClient>

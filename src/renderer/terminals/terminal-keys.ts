@@ -1,0 +1,23 @@
+export type TerminalKeyAction = 'find' | 'copy' | 'line-feed' | 'line-kill'
+
+type Press = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKey'>
+
+/** Ctrl-A, Ctrl-K, DEL: clears the line whatever the cursor's place. */
+export const LINE_KILL_SEQUENCE = '\x01\x0b\x7f'
+
+/** The keys that the pane takes away from the program; null leaves the press to the emulator. */
+export function terminalKeyAction(press: Press, isFullScreen: boolean): TerminalKeyAction | null {
+  const { metaKey, ctrlKey, altKey, shiftKey } = press
+  const key = press.key.toLowerCase()
+  if (altKey) return null
+  if (metaKey && !ctrlKey) {
+    if (key === 'f') return 'find'
+    // In an editor these keys would change text that has nothing to do with a command line.
+    if (key === 'backspace' || key === 'delete') return isFullScreen ? null : 'line-kill'
+    return null
+  }
+  if (metaKey) return null
+  if (ctrlKey && shiftKey) return key === 'f' ? 'find' : key === 'c' ? 'copy' : null
+  if (ctrlKey) return key === 'u' && !isFullScreen ? 'line-kill' : null
+  return key === 'enter' && shiftKey ? 'line-feed' : null
+}
