@@ -1,0 +1,98 @@
+import { execFileSync } from 'node:child_process'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { type RealApp, startRealApp } from './real-app.ts'
+
+let app: RealApp
+let page: Page
+let file: string
+
+beforeAll(async () => {
+  app = await startRealApp()
+  page = app.page
+  file = join(app.core, 'plan.md')
+  writeFileSync(file, 'one\r\ntwo\r\n')
+  await page.evaluate(async () => {
+    await window.kelvoOS.acceptConsent()
+    await window.kelvoOS.setOnboardingState({ completed: true })
+  })
+  await page.reload()
+  await page.getByRole('tab', { name: 'Constellation' }).waitFor()
+})
+afterAll(() => app?.stop())
+
+beforeEach(async () => {
+  writeFileSync(file, 'one\r\ntwo\r\n')
+  await page.evaluate((path) => {
+    const detail = { path }
+    window.dispatchEvent(new CustomEvent('orrelin:open-workspace-file', { detail }))
+  }, file)
+  await page.getByRole('button', { name: 'Edit' }).click()
+})
+
+async function writeAtEnd(text: string) {
+  await page.getByRole('textbox', { name: 'plan.md' }).press('Control+End')
+  await page.keyboard.type(text)
+}
+
+async function closeFile() {
+  await page.getByRole('button', { name: 'Close', exact: true }).click()
+  await page.getByRole('tab', { name: 'plan.md' }).waitFor({ state: 'detached' })
+}
+
+test('an edit is saved with its line endings and committed to the Core', async () => {
+  await writeAtEnd('three')
+  await page.keyboard.press('Control+s')
+  await expect.poll(() => readFileSync(file, 'utf8')).toBe('one\r\ntwo\r\nthree')
+  await page.getByRole('button', { name: 'Commit to core' }).click()
+  const lastCommit = () =>
+    execFileSync('git', ['log', '-1', '--format=%s'], { cwd: app.core, encoding: 'utf8' }).trim()
+  await expect.poll(lastCommit).toBe('orrelin-os: edit plan.md')
+  await closeFile()
+})
+
+test('a save never replaces what another writer saved meanwhile, unless told to', async () => {
+  await writeAtEnd('mine')
+  writeFileSync(file, 'theirs\n')
+  await page.keyboard.press('Control+s')
+  const question = page.getByRole('dialog', { name: 'plan.md changed on disk' })
+  await question.getByRole('button', { name: 'Keep editing' }).click()
+  expect(readFileSync(file, 'utf8')).toBe('theirs\n')
+
+  await page.keyboard.press('Control+s')
+  await question.getByRole('button', { name: 'Replace it with mine' }).click()
+  await expect.poll(() => readFileSync(file, 'utf8')).toBe('one\r\ntwo\r\nmine')
+  await closeFile()
+})
+
+test('unsaved edits outlive a reload of the page, and closing their tab asks first', async () => {
+  await writeAtEnd('unsaved')
+  await page.reload()
+  await page.getByRole('tab', { name: 'plan.md' }).click()
+  await page.getByText('Your unsaved edits from last time are back.').waitFor()
+
+  const asked: string[] = []
+  page.once('dialog', (dialog) => {
+    asked.push(dialog.message())
+    void dialog.accept()
+  })
+  await closeFile()
+  expect(asked).toEqual(['Close plan.md?\n\nIts unsaved changes will be lost.'])
+  expect(readFileSync(file, 'utf8')).toBe('one\r\ntwo\r\n')
+})
+
+test('a file dropped from outside is copied into the folder it falls on', async () => {
+  const outside = join(app.core, '..', '..', 'menu.txt')
+  writeFileSync(outside, 'bread')
+  await page.getByRole('button', { name: 'Open file drawer' }).click()
+  const box = (await page.getByRole('treeitem', { name: 'scripts' }).boundingBox())!
+  const data = { items: [], files: [outside], dragOperationsMask: 1 }
+  const devtools = await page.context().newCDPSession(page)
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await devtools.send('Input.dispatchDragEvent', { type, x: box.x + 60, y: box.y + 9, data })
+  }
+  await expect.poll(() => readdirSync(join(app.core, 'scripts'))).toContain('menu.txt')
+  expect(readFileSync(outside, 'utf8')).toBe('bread')
+})

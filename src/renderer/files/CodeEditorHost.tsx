@@ -1,0 +1,54 @@
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import { classNames } from '../widgets/class-names.ts'
+import { createCodeEditor } from './code-editor.ts'
+
+export interface CodeEditorHostProps {
+  content: string
+  fileName: string
+  editable: boolean
+  onChange?: (text: string) => void
+  className?: string
+}
+
+/** Takes the focus when it becomes editable. */
+export function CodeEditorHost(props: CodeEditorHostProps) {
+  const { content, fileName, editable, className } = props
+  const host = useRef<HTMLDivElement>(null)
+  const editor = useRef<ReturnType<typeof createCodeEditor>>(null)
+  const latest = useRef(props)
+  latest.current = props
+
+  useLayoutEffect(() => {
+    const parent = host.current!
+    const created = createCodeEditor(parent, latest.current.content, (text) =>
+      latest.current.onChange?.(text),
+    )
+    editor.current = created
+    // Its size changes whenever a tab is torn out or comes back.
+    const observer = new ResizeObserver(created.followDocument)
+    observer.observe(parent)
+    return () => {
+      observer.disconnect()
+      created.destroy()
+    }
+  }, [])
+  useLayoutEffect(() => editor.current!.setContent(content), [content])
+  useEffect(() => {
+    editor.current!.setEditable(editable)
+    if (editable) editor.current!.focus()
+  }, [editable])
+  useEffect(() => {
+    void editor.current!.setFileName(fileName)
+  }, [fileName])
+
+  return (
+    <div
+      ref={host}
+      className={classNames(
+        'code-mirror-host',
+        editable ? 'is-editable' : 'is-readonly',
+        className,
+      )}
+    />
+  )
+}

@@ -1,0 +1,48 @@
+import { useEffect, useRef, useState } from 'react'
+import { Button } from '../widgets/Button.tsx'
+
+const RESULT_SHOWN_MS = 2000
+
+interface CopyContentButtonProps {
+  /** Rejects when nothing was copied. */
+  onCopy: () => Promise<void>
+  label?: string
+  tooltip?: string
+  disabled?: boolean
+}
+
+export function CopyContentButton({
+  onCopy,
+  label = 'Copy',
+  tooltip = 'Copy the full file contents',
+  disabled,
+}: CopyContentButtonProps) {
+  const [result, setResult] = useState<'copied' | 'failed' | null>(null)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+
+  async function copy(): Promise<void> {
+    clearTimeout(timer.current)
+    const next = await onCopy().then(
+      () => 'copied' as const,
+      () => 'failed' as const,
+    )
+    setResult(next)
+    clearTimeout(timer.current)
+    timer.current = setTimeout(() => setResult(null), RESULT_SHOWN_MS)
+  }
+
+  const text = { copied: 'Copied ✓', failed: 'Copy failed' }
+  return (
+    <Button
+      look="quiet"
+      title={tooltip}
+      aria-label={result ? text[result] : tooltip}
+      className={result === 'failed' ? 'copy-failed' : undefined}
+      disabled={disabled}
+      onClick={() => void copy()}
+    >
+      <span aria-live="polite">{result ? text[result] : label}</span>
+    </Button>
+  )
+}

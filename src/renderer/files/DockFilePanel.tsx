@@ -1,0 +1,75 @@
+import { useEffect, useRef, useState } from 'react'
+import type { ImageFileRead } from '../../shared/files/types.ts'
+import type { SnapshotRecord } from '../../shared/operations/types.ts'
+import { kelvoOS } from '../bridge.ts'
+import type { FilePanelParameters } from '../docks/panels.ts'
+import { errorMessage } from '../shell/workbench-state.ts'
+import { FileHandOff } from './FileHandOff.tsx'
+import { fileFace } from './file-kinds.ts'
+import { TextFilePanel } from './TextFilePanel.tsx'
+import { WorkspaceImagePreview } from './WorkspaceImagePreview.tsx'
+
+export interface DockFilePanelProps {
+  panelId: string
+  parameters: FilePanelParameters
+  active: boolean
+  snapshot: SnapshotRecord | null
+  onClose: () => void
+}
+
+/** A file as a tab: as a picture, as text, or handed to the application it belongs to. */
+export function DockFilePanel({ snapshot, ...props }: DockFilePanelProps) {
+  switch (fileFace(props.parameters.name)) {
+    case 'image':
+      return <ImageFilePanel {...props} />
+    case 'outside':
+      return <OutsideFilePanel parameters={props.parameters} />
+    case 'text':
+      return <TextFilePanel {...props} coreRoot={snapshot?.repo.root ?? ''} />
+  }
+}
+
+function ImageFilePanel({ parameters, onClose }: Omit<DockFilePanelProps, 'snapshot'>) {
+  const { path, reloadToken } = parameters
+  const [image, setImage] = useState<ImageFileRead | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new token asks for a new read.
+  useEffect(() => {
+    let isCurrent = true
+    setError(null)
+    kelvoOS
+      .readImageFile(path)
+      .then((read) => isCurrent && setImage(read))
+      .catch((failure) => {
+        if (!isCurrent) return
+        setImage(null)
+        setError(errorMessage(failure))
+      })
+    return () => {
+      isCurrent = false
+    }
+  }, [path, reloadToken])
+
+  if (!image) return <FileHandOff parameters={parameters} busy={!error} error={error} />
+  return (
+    <WorkspaceImagePreview
+      image={image}
+      onClose={onClose}
+      onOpenExternal={async () => void (await kelvoOS.openPath(image.path))}
+    />
+  )
+}
+
+function OutsideFilePanel({ parameters }: Pick<DockFilePanelProps, 'parameters'>) {
+  const { path, userOpened, reloadToken } = parameters
+  const [error, setError] = useState<string | null>(null)
+  const launched = useRef<string | null>(null)
+  useEffect(() => {
+    const launch = `${path} ${reloadToken}`
+    if (!userOpened || launched.current === launch) return
+    launched.current = launch
+    setError(null)
+    kelvoOS.openPath(path).catch((failure) => setError(errorMessage(failure)))
+  }, [path, userOpened, reloadToken])
+  return <FileHandOff parameters={parameters} outside error={error} />
+}

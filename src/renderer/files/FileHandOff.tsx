@@ -1,0 +1,53 @@
+import { kelvoOS } from '../bridge.ts'
+import type { FilePanelParameters } from '../docks/panels.ts'
+import { Button } from '../widgets/Button.tsx'
+import { EmptyState } from '../widgets/EmptyState.tsx'
+import { Spinner } from '../widgets/Spinner.tsx'
+import styles from './FileFaces.module.css'
+
+interface FileHandOffProps {
+  parameters: FilePanelParameters
+  busy?: boolean
+  error?: string | null
+  /** Another application shows files of this kind. */
+  outside?: boolean
+}
+
+/** What stands in for a file that isn't shown here, or not yet. */
+export function FileHandOff({ parameters, busy, error, outside }: FileHandOffProps) {
+  const { name, path, userOpened } = parameters
+  function message(): string {
+    if (error) return error
+    if (!outside) return 'This file can’t be previewed in Orrelin OS.'
+    if (userOpened) return 'Opened in your default app.'
+    return 'Opens in your default app. Not launched automatically.'
+  }
+  const ignore = () => {}
+
+  if (busy) {
+    return (
+      <div className={`workspace-file-loading ${styles.away}`}>
+        <EmptyState title={name} action={<Spinner label="Opening file…" />} />
+      </div>
+    )
+  }
+  return (
+    <div className={`workspace-file-loading ${styles.away}`}>
+      <EmptyState
+        title={name}
+        action={
+          <div className={styles.buttons}>
+            <Button onClick={() => void kelvoOS.openPath(path).catch(ignore)}>
+              {outside && userOpened ? 'Open again' : 'Open in default app'}
+            </Button>
+            <Button onClick={() => void kelvoOS.revealPath(path).catch(ignore)}>
+              Reveal in Finder
+            </Button>
+          </div>
+        }
+      >
+        {message()}
+      </EmptyState>
+    </div>
+  )
+}

@@ -1,0 +1,75 @@
+import { type MouseEvent, useEffect, useLayoutEffect, useRef } from 'react'
+import { kelvoOS } from '../bridge.ts'
+import { dispatchOpenWorkspaceFile } from '../shell/window-events.ts'
+import { parentFolderPath } from '../widgets/paths.ts'
+import { documentLink, headingSlug } from './document-links.ts'
+import styles from './FileMarkdownPreview.module.css'
+import { IMAGE_SOURCE, markdownElements } from './markdown-elements.ts'
+
+interface FileMarkdownPreviewProps {
+  text: string
+  /** The document's own path: its links and images are relative to that. */
+  path?: string
+}
+
+export function FileMarkdownPreview({ text, path = '' }: FileMarkdownPreviewProps) {
+  const element = useRef<HTMLElement>(null)
+  const folder = path && parentFolderPath(path)
+  useLayoutEffect(() => element.current!.replaceChildren(markdownElements(text)), [text])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new text has new images.
+  useEffect(() => showImages(element.current!, folder), [text, folder])
+
+  function onClick(event: MouseEvent): void {
+    const href = (event.target as Element).closest('a')?.getAttribute('href')
+    if (href == null) return
+    event.preventDefault()
+    const link = documentLink(href, folder)
+    if (link.kind === 'web') void kelvoOS.openExternalUrl(link.url).catch(() => {})
+    else if (link.kind === 'file') dispatchOpenWorkspaceFile({ path: link.path })
+    else {
+      const headings = element.current!.querySelectorAll('h1, h2, h3, h4, h5, h6')
+      const wanted = [...headings].find(({ textContent }) => headingSlug(textContent) === link.slug)
+      wanted?.scrollIntoView()
+    }
+  }
+
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the links inside turn Enter into a click.
+    <article
+      ref={element}
+      aria-label="Preview"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: keys can scroll only what has the focus.
+      tabIndex={0}
+      className={`markdown-preview ${styles.preview}`}
+      onClick={onClick}
+      onAuxClick={onClick}
+    />
+  )
+}
+
+/** Pictures beside the document are read through the main process; those of the web stay links. */
+function showImages(element: HTMLElement, folder: string): () => void {
+  let isCurrent = true
+  for (const image of element.querySelectorAll('img')) {
+    const source = image.getAttribute(IMAGE_SOURCE) ?? ''
+    if (/^data:image\//i.test(source)) {
+      image.src = source
+      continue
+    }
+    const link = documentLink(source, folder)
+    if (link.kind === 'file' && folder) {
+      kelvoOS.readImageFile(link.path).then(
+        ({ dataUrl }) => isCurrent && image.setAttribute('src', dataUrl),
+        () => isCurrent && image.replaceWith(`[${image.alt || source}]`),
+      )
+    } else {
+      const anchor = element.ownerDocument.createElement('a')
+      if (/^https?:/i.test(source)) anchor.href = source
+      anchor.textContent = image.alt || source
+      image.replaceWith(anchor)
+    }
+  }
+  return () => {
+    isCurrent = false
+  }
+}

@@ -1,0 +1,213 @@
+import {
+  type KeyboardEvent,
+  type RefObject,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import styles from './FileTree.module.css'
+import { FileTreeRow, ROW_HEIGHT, type TreeRowActions } from './FileTreeRow.tsx'
+import { findTyped, treeMove } from './tree-keys.ts'
+import { placesAmongSiblings, type TreeRow } from './tree-model.ts'
+
+/** Drawn above and below what is seen, so that quick scrolling shows no gaps. */
+const SPARE_ROWS = 12
+const TYPING_PAUSE_MS = 600
+
+export interface ShownTreeRow extends TreeRow {
+  tooltip?: string
+  pinned?: boolean
+  place?: string
+}
+
+interface FileTreeProps {
+  label: string
+  rows: readonly ShownTreeRow[]
+  expanded: ReadonlySet<string>
+  loadingPaths: ReadonlySet<string>
+  selectedPath: string | null
+  onSelect: (path: string) => void
+  /** False for flat results: nothing expands there. */
+  showChevrons?: boolean
+  actions: TreeRowActions
+  /** Scrolls the row to the middle; a new `nonce` does so again. */
+  reveal?: { path: string; nonce: number; flash: boolean } | null
+}
+
+/**
+ * A tree of any length: it draws only the rows in view. The tree itself keeps the focus and names
+ * its current row, since that row may be scrolled away.
+ */
+export function FileTree(props: FileTreeProps) {
+  const { rows, expanded, loadingPaths, selectedPath, showChevrons = true, actions } = props
+  const id = useId()
+  const element = useRef<HTMLDivElement>(null)
+  const view = useRowsInView(element)
+  const [currentPath, setCurrentPath] = useState<string | null>(null)
+  const typed = useRef({ text: '', at: 0 })
+  const places = useMemo(() => placesAmongSiblings(rows), [rows])
+  const current = useMemo(() => {
+    const find = (path: string | null) => rows.findIndex(({ entry }) => entry.path === path)
+    const index = find(currentPath)
+    return index >= 0 ? index : find(selectedPath)
+  }, [rows, currentPath, selectedPath])
+  const stableActions = useStableActions(actions, (path) => {
+    setCurrentPath(path)
+    props.onSelect(path)
+  })
+  useReveal(element, rows, props.reveal ?? null)
+
+  function goTo(index: number): void {
+    const row = rows[index]
+    if (!row) return
+    setCurrentPath(row.entry.path)
+    const tree = element.current!
+    const top = index * ROW_HEIGHT
+    if (top < tree.scrollTop) tree.scrollTop = top
+    else if (top + ROW_HEIGHT > tree.scrollTop + tree.clientHeight) {
+      tree.scrollTop = top + ROW_HEIGHT - tree.clientHeight
+    }
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (event.target !== element.current || event.metaKey || event.ctrlKey || event.altKey) return
+    const move = treeMove(event.key, event.shiftKey, {
+      rows,
+      index: current,
+      isExpanded: ({ entry }) => showChevrons && expanded.has(entry.path),
+      rowsPerPage: Math.max(1, view.count - 1),
+    })
+    if (move?.kind === 'go') goTo(move.index)
+    else if (move) {
+      const { entry } = rows[move.index]!
+      if (move.kind === 'open-in-tab') stableActions.onOpenInTab(entry)
+      else stableActions.onActivate(entry)
+    } else if (event.key.length === 1) {
+      const isPaused = event.timeStamp - typed.current.at > TYPING_PAUSE_MS
+      const text = isPaused ? event.key : typed.current.text + event.key
+      typed.current = { text, at: event.timeStamp }
+      goTo(findTyped(rows, current, text))
+    } else return
+    event.preventDefault()
+  }
+
+  const first = Math.max(0, view.first - SPARE_ROWS)
+  const last = Math.min(rows.length, view.first + view.count + SPARE_ROWS)
+  const drawn = Array.from({ length: Math.max(0, last - first) }, (_, index) => first + index)
+  if (current >= 0 && (current < first || current >= last)) drawn.push(current)
+
+  return (
+    <div
+      ref={element}
+      role="tree"
+      aria-label={props.label}
+      aria-activedescendant={current >= 0 ? `${id}${current}` : undefined}
+      tabIndex={0}
+      className={styles.tree}
+      onKeyDown={onKeyDown}
+      onFocus={(event) => {
+        if (event.target === element.current && current < 0)
+          setCurrentPath(rows[0]?.entry.path ?? null)
+      }}
+      // A drop beside the rows must not open the file in place of the app.
+      onDragOver={(event) => event.preventDefault()}
+      onDrop={(event) => event.preventDefault()}
+    >
+      <div className={styles.rows} style={{ height: rows.length * ROW_HEIGHT }}>
+        {drawn.map((index) => {
+          const { entry, depth, tooltip, pinned, place } = rows[index]!
+          return (
+            <FileTreeRow
+              key={`${entry.path} ${depth}`}
+              id={`${id}${index}`}
+              entry={entry}
+              depth={depth}
+              tooltip={tooltip}
+              pinned={pinned}
+              place={place}
+              expanded={showChevrons && expanded.has(entry.path)}
+              loading={loadingPaths.has(entry.path)}
+              selected={entry.path === selectedPath}
+              showChevron={showChevrons}
+              current={index === current}
+              flash={props.reveal?.flash && props.reveal.path === entry.path}
+              position={places[index]![0]}
+              siblings={places[index]![1]}
+              top={index * ROW_HEIGHT}
+              actions={stableActions}
+            />
+          )
+        })}
+      </div>
+    </div>
+  )
+}
+
+/** The same functions for as long as the same ones are offered, so that rows need no redrawing. */
+function useStableActions(actions: TreeRowActions, onSelect: (path: string) => void) {
+  const latest = useRef({ actions, onSelect })
+  latest.current = { actions, onSelect }
+  const offered = Object.entries(actions)
+    .filter(([, run]) => run)
+    .map(([name]) => name)
+    .join(' ')
+  return useMemo(() => {
+    const names = offered.split(' ') as (keyof TreeRowActions)[]
+    const call = (name: keyof TreeRowActions) => (argument: never) => {
+      const run = latest.current.actions[name] as ((argument: never) => void) | undefined
+      run?.(argument)
+    }
+    const stable = Object.fromEntries(names.map((name) => [name, call(name)]))
+    return {
+      ...stable,
+      onActivate(entry) {
+        latest.current.onSelect(entry.path)
+        latest.current.actions.onActivate(entry)
+      },
+    } as TreeRowActions
+  }, [offered])
+}
+
+function useRowsInView(element: RefObject<HTMLDivElement | null>) {
+  const [view, setView] = useState({ first: 0, count: 40 })
+  useLayoutEffect(() => {
+    const tree = element.current!
+    const measure = () => {
+      const first = Math.floor(tree.scrollTop / ROW_HEIGHT)
+      const count = Math.ceil(tree.clientHeight / ROW_HEIGHT) + 1
+      setView((known) =>
+        known.first === first && known.count === count ? known : { first, count },
+      )
+    }
+    const observer = new ResizeObserver(measure)
+    observer.observe(tree)
+    tree.addEventListener('scroll', measure, { passive: true })
+    return () => {
+      observer.disconnect()
+      tree.removeEventListener('scroll', measure)
+    }
+  }, [element])
+  return view
+}
+
+function useReveal(
+  element: RefObject<HTMLDivElement | null>,
+  rows: readonly TreeRow[],
+  reveal: NonNullable<FileTreeProps['reveal']> | null,
+): void {
+  const shown = useRef(0)
+  useEffect(() => {
+    if (!reveal || shown.current === reveal.nonce) return
+    const index = rows.findIndex(({ entry }) => entry.path === reveal.path)
+    if (index < 0) return
+    shown.current = reveal.nonce
+    const frame = requestAnimationFrame(() => {
+      const tree = element.current
+      if (tree) tree.scrollTop = index * ROW_HEIGHT - (tree.clientHeight - ROW_HEIGHT) / 2
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [element, rows, reveal])
+}

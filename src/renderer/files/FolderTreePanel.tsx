@@ -1,0 +1,190 @@
+import { Folder } from 'lucide-react'
+import { useEffect, useMemo, useState } from 'react'
+import type { FileEntry } from '../../shared/files/types.ts'
+import { kelvoOS } from '../bridge.ts'
+import { errorMessage } from '../shell/workbench-state.ts'
+import { isPathWithinRoot } from '../widgets/paths.ts'
+import styles from './FilePane.module.css'
+import { FileTree } from './FileTree.tsx'
+import { TreeActionButton, TreeFilterField, TreeMessage } from './TreeParts.tsx'
+import { filterEntries, flatRows, foldersDownTo, orderedChildren } from './tree-model.ts'
+import { GONE, useFolderTreeState } from './use-folder-tree.ts'
+
+type EntryAction = (entry: FileEntry) => void
+
+export interface FolderTreePanelProps {
+  root: FileEntry
+  /** A failure is shown below the tree. */
+  onOpenFile: (entry: FileEntry) => Promise<void>
+  onOpenFolder?: (entry: FileEntry) => Promise<void> | void
+  onOpenExternal?: EntryAction
+  onReveal?: EntryAction
+  onOpenTerminal?: EntryAction
+  onSearchReferences?: EntryAction
+}
+
+/** One folder as a tab: its tree, kept up to date, and a filter over its first three levels. */
+export function FolderTreePanel(props: FolderTreePanelProps) {
+  return <FolderPane key={props.root.path} {...props} />
+}
+
+function FolderPane(props: FolderTreePanelProps) {
+  const { root, onOpenFile, onOpenFolder } = props
+  const tree = useFolderTreeState()
+  const [entries, setEntries] = useState<readonly FileEntry[] | null>(null)
+  const [selectedPath, setSelectedPath] = useState<string | null>(null)
+  const [filter, setFilter] = useState('')
+  const [pool, setPool] = useState<readonly FileEntry[] | null>(null)
+  const [reveal, setReveal] = useState<{ path: string; nonce: number; flash: boolean } | null>(null)
+  const reloads = useReloadsOf(root.path)
+  const isFiltering = filter.trim() !== ''
+  const { setError, refreshExpanded } = tree
+
+  useEffect(() => {
+    let isCurrent = true
+    setError(null)
+    kelvoOS
+      .browseWorkspace(root.path, 1)
+      .then((listing) => isCurrent && setEntries(orderedChildren(listing, root.path)))
+      .catch((error) => {
+        if (!isCurrent) return
+        const message = errorMessage(error)
+        setError(message)
+        setEntries((known) => (message === GONE ? [] : (known ?? [])))
+      })
+    if (reloads > 0) void refreshExpanded()
+    return () => {
+      isCurrent = false
+    }
+  }, [root.path, reloads, setError, refreshExpanded])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change on disk asks for a new pool.
+  useEffect(() => {
+    if (!isFiltering) return
+    let isCurrent = true
+    kelvoOS
+      .browseWorkspace(root.path, 3)
+      .then((listing) => isCurrent && setPool(listing.filter(({ path }) => path !== root.path)))
+      .catch((error) => isCurrent && setError(errorMessage(error)))
+    return () => {
+      isCurrent = false
+    }
+  }, [isFiltering, reloads, root.path, setError])
+
+  const rows = useMemo(() => {
+    if (!isFiltering) return tree.rowsFrom(entries ?? [])
+    return flatRows(filterEntries(pool ?? [], filter))
+  }, [isFiltering, tree.rowsFrom, entries, pool, filter])
+
+  async function openFile(entry: FileEntry): Promise<void> {
+    try {
+      await onOpenFile(entry)
+    } catch (error) {
+      setError(errorMessage(error))
+    }
+  }
+
+  function showInTree(folder: FileEntry): void {
+    setFilter('')
+    for (const path of foldersDownTo(folder.path, root.path)) tree.expand(path)
+    setReveal({ path: folder.path, nonce: (reveal?.nonce ?? 0) + 1, flash: false })
+  }
+
+  function activate(entry: FileEntry): void {
+    if (entry.type !== 'directory') void openFile(entry)
+    else if (isFiltering) showInTree(entry)
+    else tree.toggleExpand(entry)
+  }
+
+  function openInTab(entry: FileEntry): void {
+    if (entry.type !== 'directory') void openFile(entry)
+    else if (onOpenFolder) void onOpenFolder(entry)
+    else tree.toggleExpand(entry)
+  }
+
+  function message(): string | null {
+    if (isFiltering && !pool) return tree.error ? null : 'Filtering…'
+    if (!isFiltering && !entries) return 'Loading folder…'
+    if (rows.length > 0 || tree.error) return null
+    return isFiltering ? 'No matches.' : 'Empty folder.'
+  }
+
+  const text = message()
+  return (
+    <section className={styles.pane} aria-label={`Folder ${root.name}`}>
+      <header className={styles.header} title={root.path}>
+        <Folder size={15} className={styles.folder} aria-hidden="true" />
+        <strong>{root.name}</strong>
+        {root.rel !== root.name && <span className={styles.rel}>{root.rel}</span>}
+        <RootActions {...props} />
+      </header>
+      <TreeFilterField placeholder="Filter folder…" value={filter} onChange={setFilter} />
+      {text ? (
+        <TreeMessage text={text} />
+      ) : (
+        <FileTree
+          label={root.name}
+          rows={rows}
+          expanded={tree.expanded}
+          loadingPaths={tree.loadingPaths}
+          selectedPath={selectedPath}
+          onSelect={setSelectedPath}
+          showChevrons={!isFiltering}
+          reveal={isFiltering ? null : reveal}
+          actions={{
+            onActivate: activate,
+            onOpenInTab: openInTab,
+            onExternal: props.onOpenExternal,
+            onReveal: props.onReveal,
+            onTerminal: props.onOpenTerminal,
+            onReferences: props.onSearchReferences,
+            onDropFailed: setError,
+          }}
+        />
+      )}
+      {tree.error && <TreeMessage text={tree.error} isError />}
+    </section>
+  )
+}
+
+function RootActions({ root, ...props }: FolderTreePanelProps) {
+  const actions = [
+    ['terminal', 'Open terminal in this folder', 'Terminal', props.onOpenTerminal],
+    ['reveal', 'Reveal folder in Finder', 'Reveal', props.onReveal],
+    ['external', 'Open folder in external editor', 'External', props.onOpenExternal],
+    ['references', 'Find references to this folder', 'References', props.onSearchReferences],
+  ] as const
+  return (
+    <span className={styles.headerActions}>
+      {actions.map(
+        ([action, tooltip, label, run]) =>
+          run && (
+            <TreeActionButton
+              key={action}
+              action={action}
+              tooltip={tooltip}
+              label={label}
+              onClick={() => run(root)}
+            />
+          ),
+      )}
+    </span>
+  )
+}
+
+/** Rises with every change on disk that the tree of a folder may show. */
+function useReloadsOf(root: string): number {
+  const [reloads, setReloads] = useState(0)
+  useEffect(
+    () =>
+      kelvoOS.onWorkspaceFilesChanged((change) => {
+        const changed = change.folder ?? change.path
+        if (!change.root || !changed) return
+        if (isPathWithinRoot(changed, root) || isPathWithinRoot(root, changed)) {
+          setReloads((count) => count + 1)
+        }
+      }),
+    [root],
+  )
+  return reloads
+}

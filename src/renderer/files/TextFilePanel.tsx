@@ -1,0 +1,113 @@
+import { useEffect } from 'react'
+import { mayClosePanel, useCloseGuard } from '../docks/close-guards.ts'
+import type { FilePanelParameters } from '../docks/panels.ts'
+import { Button } from '../widgets/Button.tsx'
+import { Dialog, DialogActions } from '../widgets/Dialog.tsx'
+import { Note } from '../widgets/Note.tsx'
+import { isPathWithinRoot } from '../widgets/paths.ts'
+import { FileHandOff } from './FileHandOff.tsx'
+import type { FileNotice } from './file-session.ts'
+import { markUnsaved } from './unsaved-edits.ts'
+import { useFileSession } from './use-file-session.ts'
+import { isSaveKey, WorkspaceFileEditor } from './WorkspaceFileEditor.tsx'
+
+const NOTICES: Record<FileNotice, string> = {
+  'edits-kept': 'The file was read again. Your unsaved edits were kept.',
+  'edits-restored': 'Your unsaved edits from last time are back.',
+  'changed-on-disk': 'This file changed on disk. Your unsaved edits were kept; saving asks first.',
+}
+
+interface TextFilePanelProps {
+  panelId: string
+  parameters: FilePanelParameters
+  active: boolean
+  coreRoot: string
+  onClose: () => void
+}
+
+export function TextFilePanel(props: TextFilePanelProps) {
+  const { panelId, parameters, active, coreRoot, onClose } = props
+  const { path, name, readOnly = false, reloadToken } = parameters
+  const session = useFileSession(path, reloadToken, readOnly)
+  const { file, dirty, conflict, notice } = session
+
+  useEffect(() => markUnsaved(panelId, dirty), [panelId, dirty])
+  useEffect(() => () => markUnsaved(panelId, false), [panelId])
+  useCloseGuard(panelId, () => {
+    if (!dirty) return true
+    const mayClose = window.confirm(`Close ${name}?\n\nIts unsaved changes will be lost.`)
+    if (mayClose) session.forgetEdit()
+    return mayClose
+  })
+  useSaveKey(active, session.save)
+
+  if (!file) {
+    return <FileHandOff parameters={parameters} busy={session.busy} error={session.error} />
+  }
+  return (
+    <>
+      <WorkspaceFileEditor
+        file={file}
+        draft={session.draft}
+        dirty={dirty}
+        busy={session.busy}
+        error={session.error}
+        inCore={isPathWithinRoot(file.path, coreRoot)}
+        readOnly={readOnly}
+        onChange={session.edit}
+        onClose={() => {
+          if (mayClosePanel(panelId, name)) onClose()
+        }}
+        onSave={session.save}
+        onCommit={session.commit}
+        notice={
+          notice && (
+            <Note
+              tone={notice === 'changed-on-disk' ? 'warning' : 'info'}
+              action={
+                <Button look="quiet" onClick={session.takeFromDisk}>
+                  Discard my edits
+                </Button>
+              }
+            >
+              {NOTICES[notice]}
+            </Note>
+          )
+        }
+      />
+      {conflict && (
+        <Dialog
+          label={`${name} changed on disk`}
+          title={`${name} changed on disk`}
+          onClose={session.keepEditing}
+        >
+          <p>
+            Someone else, perhaps an agent, saved this file after you opened it. Saving now would
+            replace their version with yours.
+          </p>
+          <DialogActions>
+            <Button onClick={session.keepEditing}>Keep editing</Button>
+            <Button onClick={session.takeFromDisk}>Take their version</Button>
+            <Button look="danger" onClick={session.overwrite}>
+              Replace it with mine
+            </Button>
+          </DialogActions>
+        </Dialog>
+      )}
+    </>
+  )
+}
+
+/** The shortcut also works while the focus is still on the tab or in the explorer. */
+function useSaveKey(active: boolean, save: () => Promise<void>): void {
+  useEffect(() => {
+    if (!active) return
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.defaultPrevented || !isSaveKey(event)) return
+      event.preventDefault()
+      void save()
+    }
+    window.addEventListener('keydown', onKeyDown)
+    return () => window.removeEventListener('keydown', onKeyDown)
+  })
+}

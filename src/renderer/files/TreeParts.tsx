@@ -1,0 +1,74 @@
+import { Search } from 'lucide-react'
+import { classNames } from '../widgets/class-names.ts'
+import { type TreeAction, TreeActionIcon } from '../widgets/TreeActionIcon.tsx'
+import styles from './TreeParts.module.css'
+
+interface TreeFilterFieldProps {
+  placeholder: string
+  value: string
+  onChange: (text: string) => void
+}
+
+export function TreeFilterField({ placeholder, value, onChange }: TreeFilterFieldProps) {
+  return (
+    <label className={styles.field}>
+      <Search size={13} aria-hidden="true" />
+      <input
+        type="search"
+        aria-label={placeholder.replace('…', '')}
+        placeholder={placeholder}
+        spellCheck={false}
+        autoComplete="off"
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+      />
+    </label>
+  )
+}
+
+interface TreeMessageProps {
+  text: string
+  isError?: boolean
+}
+
+export function TreeMessage({ text, isError = false }: TreeMessageProps) {
+  return (
+    <p
+      role={isError ? 'alert' : 'status'}
+      className={classNames(
+        isError ? 'vs-tree-error' : 'vs-tree-empty',
+        isError ? styles.error : styles.message,
+      )}
+    >
+      {text}
+    </p>
+  )
+}
+
+interface TreeActionButtonProps {
+  action: TreeAction
+  tooltip: string
+  label: string
+  pressed?: boolean
+  tabIndex?: number
+  onClick: () => void
+}
+
+export function TreeActionButton(props: TreeActionButtonProps) {
+  return (
+    <button
+      type="button"
+      title={props.tooltip}
+      aria-label={props.label}
+      aria-pressed={props.pressed}
+      tabIndex={props.tabIndex}
+      className={styles.action}
+      onClick={(event) => {
+        event.stopPropagation()
+        props.onClick()
+      }}
+    >
+      <TreeActionIcon action={props.action} />
+    </button>
+  )
+}

@@ -1,0 +1,162 @@
+import {
+  autocompletion,
+  closeBrackets,
+  closeBracketsKeymap,
+  completionKeymap,
+} from '@codemirror/autocomplete'
+import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
+import {
+  bracketMatching,
+  indentOnInput,
+  indentUnit,
+  LanguageDescription,
+  syntaxHighlighting,
+} from '@codemirror/language'
+import { languages } from '@codemirror/language-data'
+import { highlightSelectionMatches, search, searchKeymap } from '@codemirror/search'
+import {
+  Annotation,
+  Compartment,
+  EditorState,
+  type Extension,
+  Transaction,
+} from '@codemirror/state'
+import {
+  drawSelection,
+  dropCursor,
+  EditorView,
+  highlightActiveLine,
+  highlightActiveLineGutter,
+  highlightSpecialChars,
+  keymap,
+  lineNumbers,
+} from '@codemirror/view'
+import { CODE_EDITOR_THEME } from '../widgets/code-editor-theme.ts'
+import { CODE_HIGHLIGHTING, EDITOR_PARTS_THEME } from './code-colours.ts'
+import { type LineEnding, lineEndingOf } from './line-endings.ts'
+import { difference } from './text-difference.ts'
+
+/** Completions read the whole text at each key: in a long one they come only when asked for. */
+const LONG_TEXT = 100_000
+
+/** Marks what came from outside: it is no edit of the operator's. */
+const fromOutside = Annotation.define<boolean>()
+
+const EDITABLE: Extension = [
+  highlightActiveLine(),
+  highlightActiveLineGutter(),
+  dropCursor(),
+  closeBrackets(),
+  indentOnInput(),
+  keymap.of([
+    ...closeBracketsKeymap,
+    ...completionKeymap,
+    ...defaultKeymap,
+    ...historyKeymap,
+    indentWithTab,
+  ]),
+]
+
+/** Still focusable, so that it can be scrolled and searched by keys. */
+const READ_ONLY: Extension = [
+  EditorState.readOnly.of(true),
+  EditorView.editable.of(false),
+  EditorView.contentAttributes.of({ tabindex: '0', 'aria-readonly': 'true' }),
+]
+
+export function codeLanguageForFile(name: string): LanguageDescription | null {
+  const lowered = name.toLowerCase().replace(/\.jsonl$/, '.json')
+  return LanguageDescription.matchFilename(languages, lowered)
+}
+
+/** The code editor without its framework: texts go in and come out with their own line endings. */
+export function createCodeEditor(
+  parent: HTMLElement,
+  content: string,
+  onChange: (text: string) => void,
+) {
+  const access = new Compartment()
+  const language = new Compartment()
+  const lineBreaks = new Compartment()
+  const label = new Compartment()
+  let ending = lineEndingOf(content)
+  let text = content
+  let wantedLanguage: LanguageDescription | null = null
+
+  const state = EditorState.create({
+    doc: toLines(content, ending),
+    extensions: [
+      lineBreaks.of(separator(ending)),
+      lineNumbers(),
+      highlightSpecialChars(),
+      drawSelection(),
+      bracketMatching(),
+      // These keep state of their own, which must outlive a look at the preview.
+      history(),
+      autocompletion({
+        maxRenderedOptions: 30,
+        activateOnTyping: content.length < LONG_TEXT,
+      }),
+      highlightSelectionMatches(),
+      search({ top: true }),
+      keymap.of(searchKeymap),
+      EditorState.tabSize.of(2),
+      indentUnit.of('  '),
+      EditorView.lineWrapping,
+      EditorView.clipboardInputFilter.of((pasted) => pasted.replace(/\r\n?/g, '\n')),
+      access.of(READ_ONLY),
+      language.of([]),
+      label.of([]),
+      syntaxHighlighting(CODE_HIGHLIGHTING),
+      CODE_EDITOR_THEME,
+      EDITOR_PARTS_THEME,
+      EditorView.updateListener.of(({ docChanged, transactions, state: { doc } }) => {
+        if (!docChanged || transactions.some((change) => change.annotation(fromOutside))) return
+        text = doc.sliceString(0, doc.length, ending === 'mixed' ? '\n' : ending)
+        onChange(text)
+      }),
+    ],
+  })
+  const view = new EditorView({ state, parent })
+
+  return {
+    focus: () => view.focus(),
+    destroy: () => view.destroy(),
+    /** A torn-out tab lives in another window's document. */
+    followDocument(): void {
+      if (view.root !== parent.ownerDocument) view.setRoot(parent.ownerDocument)
+    },
+    setEditable: (editable: boolean) =>
+      view.dispatch({ effects: access.reconfigure(editable ? EDITABLE : READ_ONLY) }),
+    async setFileName(name: string): Promise<void> {
+      const attributes = EditorView.contentAttributes.of({ 'aria-label': name })
+      view.dispatch({ effects: label.reconfigure(attributes) })
+      const wanted = codeLanguageForFile(name)
+      wantedLanguage = wanted
+      const support = wanted ? await wanted.load().catch(() => []) : []
+      if (wantedLanguage === wanted) view.dispatch({ effects: language.reconfigure(support) })
+    },
+    /** Changes only what differs, so that the cursor and the place in the text stay. */
+    setContent(next: string): void {
+      if (next === text) return
+      text = next
+      ending = lineEndingOf(next)
+      view.dispatch({ effects: lineBreaks.reconfigure(separator(ending)) })
+      const before = view.state.doc.toString()
+      const change = difference(before, toLines(next, ending))
+      view.dispatch({
+        changes: { ...change, insert: view.state.toText(change.insert) },
+        annotations: [fromOutside.of(true), Transaction.addToHistory.of(false)],
+      })
+    },
+  }
+}
+
+/** A text of mixed endings is cut at line feeds only; what else ends a line stays in the line. */
+function separator(ending: LineEnding): Extension {
+  return ending === 'mixed' ? EditorState.lineSeparator.of('\n') : []
+}
+
+function toLines(text: string, ending: LineEnding): string {
+  return ending === 'mixed' || ending === '\n' ? text : text.replaceAll(ending, '\n')
+}

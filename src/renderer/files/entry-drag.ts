@@ -1,0 +1,47 @@
+import type { FileEntry } from '../../shared/files/types.ts'
+import { kelvoOS } from '../bridge.ts'
+import { errorMessage } from '../shell/workbench-state.ts'
+import { collectDroppedPaths } from '../widgets/dropped-paths.ts'
+import { parentFolderPath } from '../widgets/paths.ts'
+
+/** Marks a drag that began on a row of this app: the browser offers no real file for those. */
+const ENTRY_PATH_TYPE = 'application/x-orrelin-path'
+
+/** Other programs can name that type too, so only a path that left from here counts. */
+let carriedPath = ''
+
+export function carryEntry(entry: FileEntry, drag: DataTransfer): void {
+  carriedPath = entry.path
+  drag.effectAllowed = 'copyMove'
+  drag.setData(ENTRY_PATH_TYPE, entry.path)
+  drag.setData('text/plain', entry.path)
+}
+
+export function holdsFiles(drag: DataTransfer): boolean {
+  return drag.types.includes('Files') || drag.types.includes(ENTRY_PATH_TYPE)
+}
+
+/**
+ * Brings what was dropped on an entry into its folder; answers what went wrong, or null. Call it
+ * straight from the drop event, which empties its data afterwards.
+ */
+export async function dropInto(entry: FileEntry, drop: DataTransfer): Promise<string | null> {
+  const carried = drop.getData(ENTRY_PATH_TYPE)
+  const destination = entry.type === 'directory' ? entry.path : parentFolderPath(entry.path)
+  try {
+    const dropped = carried && carried === carriedPath ? [carried] : await collectDroppedPaths(drop)
+    const sources = dropped.filter((path) => path !== entry.path)
+    if (sources.length === 0) return null
+    const answer = await kelvoOS.dropPaths(sources, destination)
+    if (!answer.ok) return answer.error
+    const failed = answer.results.find(({ status }) => status === 'error')
+    return failed ? `${failed.src}: ${DROP_REASONS[failed.reason ?? ''] ?? failed.reason}` : null
+  } catch (error) {
+    return errorMessage(error)
+  }
+}
+
+const DROP_REASONS: Record<string, string> = {
+  'source-missing': 'it is no longer there.',
+  'into-itself': 'a folder can’t go into itself.',
+}

@@ -1,0 +1,27 @@
+import { getFileExtension, isImageFileName } from '../widgets/tree-order.ts'
+
+const EXTERNAL_OPEN_EXTENSIONS = new Set(
+  'mp4 mov m4v webm mkv avi mp3 wav m4a aac flac ogg pdf zip tar gz tgz rar 7z dmg docx xlsx pptx pages numbers key'.split(
+    ' ',
+  ),
+)
+
+const EDITABLE_EXTENSIONS = new Set(
+  'md txt json jsonl js cjs mjs ts tsx sh html css csv yaml yml'.split(' '),
+)
+
+/** `outside`: another application shows it. */
+export type FileFace = 'image' | 'outside' | 'text'
+
+export function fileFace(name: string): FileFace {
+  if (isImageFileName(name)) return 'image'
+  return EXTERNAL_OPEN_EXTENSIONS.has(getFileExtension(name)) ? 'outside' : 'text'
+}
+
+export function isEditableName(name: string): boolean {
+  return EDITABLE_EXTENSIONS.has(getFileExtension(name))
+}
+
+export function isMarkdownName(name: string): boolean {
+  return name.endsWith('.md')
+}

@@ -1,0 +1,99 @@
+import type { FileSaveResult, TextFileRead } from '../../shared/files/types.ts'
+
+/** One open text file: what was last read or written, and what the operator made of it. */
+export interface FileSession {
+  /** Its `content` is what the draft began from; on disk there may be something newer. */
+  file: TextFileRead | null
+  draft: string
+  busy: boolean
+  error: string | null
+  notice: FileNotice | null
+  /** The newer file on disk that a save would overwrite: the operator has to choose. */
+  conflict: TextFileRead | null
+}
+
+export type FileNotice = 'edits-kept' | 'edits-restored' | 'changed-on-disk'
+
+export const NEW_SESSION: FileSession = {
+  file: null,
+  draft: '',
+  busy: true,
+  error: null,
+  notice: null,
+  conflict: null,
+}
+
+export interface UnsavedEdit {
+  draft: string
+  content: string
+}
+
+export type SessionChange =
+  | { kind: 'busy' }
+  | { kind: 'read'; file: TextFileRead; asked: boolean; unsaved?: UnsavedEdit | null }
+  | { kind: 'typed'; draft: string }
+  | { kind: 'conflict'; file: TextFileRead }
+  | { kind: 'conflict-left' }
+  | { kind: 'taken-from-disk'; file: TextFileRead }
+  | { kind: 'saved'; sent: string; result: FileSaveResult }
+  | { kind: 'done' }
+  | { kind: 'failed'; message: string }
+
+export function isDirty({ file, draft }: FileSession): boolean {
+  return file !== null && draft !== file.content
+}
+
+export function changeSession(session: FileSession, change: SessionChange): FileSession {
+  switch (change.kind) {
+    case 'busy':
+      return { ...session, busy: true, error: null, conflict: null }
+    case 'read':
+      return withRead({ ...session, busy: false, error: null }, change)
+    case 'typed':
+      return { ...session, draft: change.draft }
+    case 'conflict':
+      return { ...session, busy: false, conflict: change.file }
+    case 'conflict-left':
+      return { ...session, conflict: null, notice: 'changed-on-disk' }
+    case 'taken-from-disk':
+      return { ...NEW_SESSION, busy: false, file: change.file, draft: change.file.content }
+    case 'saved': {
+      const { updatedMs, size } = change.result
+      const file = session.file && { ...session.file, content: change.sent, updatedMs, size }
+      return { ...session, file, busy: false, notice: null, conflict: null }
+    }
+    case 'done':
+      return { ...session, busy: false }
+    case 'failed':
+      return { ...session, busy: false, error: change.message }
+  }
+}
+
+/** Unsaved edits outlive every read: the draft moves on only while there are none. */
+function withRead(
+  session: FileSession,
+  { file, asked, unsaved }: Extract<SessionChange, { kind: 'read' }>,
+): FileSession {
+  if (!session.file && unsaved && unsaved.draft !== file.content) {
+    const isSame = unsaved.content === file.content
+    return {
+      ...session,
+      file: { ...file, content: unsaved.content },
+      draft: unsaved.draft,
+      notice: isSame ? 'edits-restored' : 'changed-on-disk',
+    }
+  }
+  if (!isDirty(session) || session.draft === file.content) {
+    return { ...session, file, draft: file.content, notice: null }
+  }
+  const content = session.file!.content
+  if (content !== file.content) {
+    return { ...session, file: { ...file, content }, notice: 'changed-on-disk' }
+  }
+  return { ...session, file, notice: asked ? 'edits-kept' : session.notice }
+}
+
+/** Whether someone else wrote the file since this text was read, other than the same words. */
+export function wouldOverwrite(session: FileSession, sent: string, onDisk: TextFileRead): boolean {
+  return onDisk.content !== session.file?.content && onDisk.content !== sent
+}

@@ -1,0 +1,43 @@
+import DOMPurify from 'dompurify'
+import { Marked } from 'marked'
+
+/** Where an image of the text comes from; the image has no source until the page may show it. */
+export const IMAGE_SOURCE = 'data-source'
+
+function escaped(text: string): string {
+  const names: Record<string, string> = { '&': 'amp', '<': 'lt', '>': 'gt', '"': 'quot' }
+  return text.replace(/[&<>"]/g, (character) => `&${names[character]};`)
+}
+
+const marked = new Marked({
+  gfm: true,
+  renderer: {
+    // HTML in a document is text like any other; its comments are for editors.
+    html: ({ text }) => escaped(text.replace(/<!--[\s\S]*?-->/g, '')),
+    checkbox: ({ checked }) => (checked ? '☑ ' : '☐ '),
+    image: ({ href, text }) => `<img alt="${escaped(text)}" ${IMAGE_SOURCE}="${escaped(href)}">`,
+  },
+})
+
+/** The head of settings many documents begin with would otherwise read as a heading. */
+function withReadableHead(text: string): string {
+  return text.replace(
+    /^\uFEFF?---\r?\n([\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)/,
+    (_, head) => `\`\`\`\`yaml\n${head}\n\`\`\`\`\n`,
+  )
+}
+
+/** Elements made of a Markdown text, safe to put into the page. */
+export function markdownElements(text: string): DocumentFragment {
+  const html = marked.parse(withReadableHead(text), { async: false })
+  const elements = DOMPurify.sanitize(html, {
+    RETURN_DOM_FRAGMENT: true,
+    FORBID_TAGS: ['style', 'form', 'input', 'button'],
+    FORBID_ATTR: ['style', 'id', 'class', 'src', 'srcset'],
+  })
+  if (!elements) return document.createDocumentFragment()
+  for (const block of elements.querySelectorAll('pre')) block.classList.add('md-code')
+  for (const list of elements.querySelectorAll('ul, ol')) list.classList.add('md-list')
+  for (const area of elements.querySelectorAll('pre, table')) area.setAttribute('tabindex', '0')
+  return elements
+}

@@ -1,0 +1,141 @@
+import type { FileEntry } from '../../shared/files/types.ts'
+import { isPathWithinRoot } from '../widgets/paths.ts'
+import { compareTreeEntries } from '../widgets/tree-order.ts'
+
+export interface TreeRow {
+  entry: FileEntry
+  depth: number
+}
+
+export interface FolderTree {
+  expanded: ReadonlySet<string>
+  /** What was listed so far, kept while a folder is closed. */
+  children: ReadonlyMap<string, readonly FileEntry[]>
+  loadingPaths: ReadonlySet<string>
+  error: string | null
+}
+
+export const EMPTY_TREE: FolderTree = {
+  expanded: new Set(),
+  children: new Map(),
+  loadingPaths: new Set(),
+  error: null,
+}
+
+export type TreeChange =
+  | { kind: 'opened'; path: string }
+  | { kind: 'closed'; path: string }
+  | { kind: 'loading'; paths: readonly string[] }
+  | { kind: 'loaded'; path: string; listing: readonly FileEntry[] }
+  | { kind: 'vanished'; path: string }
+  | { kind: 'settled'; paths: readonly string[] }
+  | { kind: 'failed'; message: string | null }
+  | { kind: 'reset' }
+
+function added<T>(set: ReadonlySet<T>, items: readonly T[]): ReadonlySet<T> {
+  return items.every((item) => set.has(item)) ? set : new Set([...set, ...items])
+}
+
+function removed<T>(set: ReadonlySet<T>, items: readonly T[]): ReadonlySet<T> {
+  if (!items.some((item) => set.has(item))) return set
+  const rest = new Set(set)
+  for (const item of items) rest.delete(item)
+  return rest
+}
+
+export function changeTree(tree: FolderTree, change: TreeChange): FolderTree {
+  switch (change.kind) {
+    case 'opened':
+      return { ...tree, expanded: added(tree.expanded, [change.path]) }
+    case 'closed':
+      return { ...tree, expanded: removed(tree.expanded, [change.path]) }
+    case 'loading':
+      return { ...tree, loadingPaths: added(tree.loadingPaths, change.paths) }
+    case 'loaded': {
+      const children = new Map(tree.children)
+      children.set(change.path, orderedChildren(change.listing, change.path))
+      return { ...tree, children }
+    }
+    case 'vanished': {
+      const children = new Map(tree.children)
+      const gone = [...children.keys(), change.path].filter((path) =>
+        isPathWithinRoot(path, change.path),
+      )
+      for (const path of gone) children.delete(path)
+      return { ...tree, children, expanded: removed(tree.expanded, gone) }
+    }
+    case 'settled':
+      return { ...tree, loadingPaths: removed(tree.loadingPaths, change.paths) }
+    case 'failed':
+      return { ...tree, error: change.message }
+    case 'reset':
+      return EMPTY_TREE
+  }
+}
+
+/** A listing begins with the folder itself, which is no child. */
+export function orderedChildren(
+  listing: readonly FileEntry[],
+  folder: string,
+): readonly FileEntry[] {
+  return listing.filter((entry) => entry.path !== folder).sort(compareTreeEntries)
+}
+
+export function rowsFrom(entries: readonly FileEntry[], tree: FolderTree, depth = 0): TreeRow[] {
+  const rows: TreeRow[] = []
+  const addLevel = (level: readonly FileEntry[], levelDepth: number) => {
+    for (const entry of level) {
+      rows.push({ entry, depth: levelDepth })
+      if (entry.type === 'directory' && tree.expanded.has(entry.path)) {
+        addLevel(tree.children.get(entry.path) ?? [], levelDepth + 1)
+      }
+    }
+  }
+  addLevel(entries, depth)
+  return rows
+}
+
+/** The folders between `root` and `path`, outermost first, `path` itself included. */
+export function foldersDownTo(path: string, root: string): string[] {
+  if (path === root || !isPathWithinRoot(path, root)) return []
+  const start = root.replace(/[\\/]$/, '').length
+  const ends = [...path.slice(start + 1).matchAll(/[\\/]|$/g)].map((match) => match.index)
+  return ends.map((end) => path.slice(0, start + 1 + end))
+}
+
+/** Found entries in a flat list; each says where it lies, since names repeat. */
+export function flatRows(entries: readonly FileEntry[]) {
+  return entries.map((entry) => {
+    const place = entry.rel.slice(0, -entry.name.length).replace(/[\\/]$/, '')
+    return { entry, depth: 0, tooltip: entry.rel, place }
+  })
+}
+
+const MAX_FILTERED = 400
+
+export function filterEntries(pool: readonly FileEntry[], filter: string): FileEntry[] {
+  const wanted = filter.trim().toLowerCase()
+  const matches = pool.filter(({ name, rel }) => `${name} ${rel}`.toLowerCase().includes(wanted))
+  return matches.slice(0, MAX_FILTERED)
+}
+
+/** For each row its place, from 1, among the entries of its folder, and how many those are. */
+export function placesAmongSiblings(
+  rows: readonly TreeRow[],
+): [position: number, siblings: number][] {
+  const places: [number, number][] = new Array(rows.length)
+  /** The rows of each folder on the way down to the current one, by depth. */
+  const open: number[][] = []
+  const closeBelow = (depth: number) => {
+    for (const level of open.splice(depth)) {
+      for (const [index, row] of level.entries()) places[row] = [index + 1, level.length]
+    }
+  }
+  for (const [index, { depth }] of rows.entries()) {
+    closeBelow(depth + 1)
+    if (open.length <= depth) open.push([])
+    open[depth]!.push(index)
+  }
+  closeBelow(0)
+  return places
+}

@@ -1,0 +1,122 @@
+import { useCallback, useEffect, useMemo, useReducer, useRef } from 'react'
+import { kelvoOS } from '../bridge.ts'
+import { errorMessage } from '../shell/workbench-state.ts'
+import { formatByteSize } from '../widgets/formatters.ts'
+import { isPathWithinRoot } from '../widgets/paths.ts'
+import { changeSession, isDirty, NEW_SESSION, wouldOverwrite } from './file-session.ts'
+import { readUnsavedEdit, useStoredEdit } from './unsaved-edits.ts'
+
+/** A larger text could be written, but never opened here again. */
+const MAX_BYTES = 900 * 1024
+
+/** Reads a text file, follows its changes on disk, and saves and commits what becomes of it. */
+export function useFileSession(path: string, reloadToken: number | undefined, readOnly: boolean) {
+  const [session, dispatch] = useReducer(changeSession, NEW_SESSION)
+  const latest = useRef(session)
+  latest.current = session
+  /** The newest read; a save makes every read begun before it worthless. */
+  const newestRead = useRef(0)
+
+  const read = useCallback(
+    async (asked: boolean) => {
+      newestRead.current += 1
+      const number = newestRead.current
+      try {
+        const file = await kelvoOS.readFile(path)
+        if (number !== newestRead.current) return
+        const isFirst = !latest.current.file && !readOnly
+        dispatch({ kind: 'read', file, asked, unsaved: isFirst ? readUnsavedEdit(path) : null })
+      } catch (error) {
+        if (asked && number === newestRead.current) {
+          dispatch({ kind: 'failed', message: errorMessage(error) })
+        }
+      }
+    },
+    [path, readOnly],
+  )
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new token asks for a new read.
+  useEffect(() => {
+    dispatch({ kind: 'busy' })
+    void read(true)
+    return () => {
+      newestRead.current += 1
+    }
+  }, [read, reloadToken])
+
+  /** A change that came during a save is looked at afterwards. */
+  const missedChange = useRef(false)
+  const realPath = session.file?.path ?? path
+  useEffect(
+    () =>
+      kelvoOS.onWorkspaceFilesChanged((change) => {
+        if (!isPathWithinRoot(realPath, change.folder ?? change.path)) return
+        if (latest.current.busy) missedChange.current = true
+        else void read(false)
+      }),
+    [realPath, read],
+  )
+  useEffect(() => {
+    if (session.busy || !missedChange.current) return
+    missedChange.current = false
+    void read(false)
+  }, [session.busy, read])
+
+  const dirty = isDirty(session)
+  const { draft, file } = session
+  const content = file?.content ?? ''
+  const edit = useMemo(() => (dirty ? { draft, content } : null), [dirty, draft, content])
+  const storedEdit = useStoredEdit(path, edit)
+
+  /** `accepted`: the newer text on disk that the operator chose to replace. */
+  async function save(accepted?: string): Promise<void> {
+    const { file, draft: sent, busy } = latest.current
+    if (!file || busy || !isDirty(latest.current)) return
+    newestRead.current += 1
+    dispatch({ kind: 'busy' })
+    try {
+      const { size } = new Blob([sent])
+      if (size > MAX_BYTES) {
+        throw new Error(
+          `This text has grown too large to be saved here (${formatByteSize(size)} of ${formatByteSize(MAX_BYTES)}). Copy it and save it with another editor.`,
+        )
+      }
+      const onDisk = await kelvoOS.readFile(path)
+      const base = { ...latest.current, file: { ...file, content: accepted ?? file.content } }
+      if (wouldOverwrite(base, sent, onDisk)) {
+        dispatch({ kind: 'conflict', file: onDisk })
+        return
+      }
+      dispatch({ kind: 'saved', sent, result: await kelvoOS.saveFile(path, sent) })
+    } catch (error) {
+      dispatch({ kind: 'failed', message: errorMessage(error) })
+    }
+  }
+
+  return {
+    ...session,
+    dirty,
+    edit: (text: string) => dispatch({ kind: 'typed', draft: text }),
+    save: () => save(),
+    async commit(): Promise<void> {
+      dispatch({ kind: 'busy' })
+      try {
+        const answer = await kelvoOS.commitCore([path])
+        if (!answer.ok) throw new Error(answer.error || 'Commit failed')
+        dispatch({ kind: 'done' })
+      } catch (error) {
+        dispatch({ kind: 'failed', message: errorMessage(error) })
+      }
+    },
+    keepEditing: () => dispatch({ kind: 'conflict-left' }),
+    overwrite: () => save(latest.current.conflict?.content),
+    async takeFromDisk(): Promise<void> {
+      try {
+        dispatch({ kind: 'taken-from-disk', file: await kelvoOS.readFile(path) })
+      } catch (error) {
+        dispatch({ kind: 'failed', message: errorMessage(error) })
+      }
+    },
+    forgetEdit: storedEdit.forget,
+  }
+}

@@ -1,0 +1,88 @@
+import { useCallback, useMemo, useReducer, useRef } from 'react'
+import type { FileEntry } from '../../shared/files/types.ts'
+import { kelvoOS } from '../bridge.ts'
+import { errorMessage } from '../shell/workbench-state.ts'
+import { changeTree, EMPTY_TREE, rowsFrom } from './tree-model.ts'
+
+/** What the main process answers for a folder that was moved or deleted. */
+export const GONE = 'Path does not exist'
+
+/** The folders of one tree: which are open, what they hold, and what is being read. */
+export function useFolderTreeState() {
+  const [tree, dispatch] = useReducer(changeTree, EMPTY_TREE)
+  const latest = useRef(tree)
+  latest.current = tree
+  /** The newest request of each folder: an older answer is dropped. */
+  const requests = useRef(new Map<string, symbol>())
+  const refresh = useRef({ running: false, wantedAgain: false })
+
+  const actions = useMemo(() => {
+    async function list(path: string): Promise<string | null> {
+      const request = Symbol(path)
+      requests.current.set(path, request)
+      const isCurrent = () => requests.current.get(path) === request
+      try {
+        const listing = await kelvoOS.browseWorkspace(path, 1)
+        if (isCurrent()) dispatch({ kind: 'loaded', path, listing })
+        return null
+      } catch (error) {
+        return isCurrent() ? errorMessage(error) : null
+      } finally {
+        if (isCurrent()) requests.current.delete(path)
+      }
+    }
+
+    async function fetchChildren(path: string, force = false): Promise<void> {
+      const isKnown = latest.current.children.has(path) || requests.current.has(path)
+      if (isKnown && !force) return
+      dispatch({ kind: 'loading', paths: [path] })
+      const failure = await list(path)
+      if (failure) dispatch({ kind: 'failed', message: failure })
+      if (!requests.current.has(path)) dispatch({ kind: 'settled', paths: [path] })
+    }
+
+    function expand(path: string, force = false): void {
+      dispatch({ kind: 'opened', path })
+      void fetchChildren(path, force)
+    }
+
+    /** Reads every open folder again; changes that come meanwhile join into one more round. */
+    async function refreshExpanded(): Promise<void> {
+      if (refresh.current.running) {
+        refresh.current.wantedAgain = true
+        return
+      }
+      refresh.current = { running: true, wantedAgain: false }
+      const paths = [...latest.current.expanded]
+      const failures = await Promise.all(paths.map(list))
+      const [firstFailure] = failures.filter((failure) => failure && failure !== GONE)
+      if (firstFailure) dispatch({ kind: 'failed', message: firstFailure })
+      for (const [index, path] of paths.entries()) {
+        if (failures[index] === GONE) dispatch({ kind: 'vanished', path })
+      }
+      refresh.current.running = false
+      if (refresh.current.wantedAgain) await refreshExpanded()
+    }
+
+    return {
+      expand,
+      refreshExpanded,
+      toggleExpand(entry: FileEntry): void {
+        if (entry.type !== 'directory') return
+        if (latest.current.expanded.has(entry.path)) dispatch({ kind: 'closed', path: entry.path })
+        else expand(entry.path)
+      },
+      setError: (message: string | null) => dispatch({ kind: 'failed', message }),
+      reset(): void {
+        requests.current.clear()
+        dispatch({ kind: 'reset' })
+      },
+    }
+  }, [])
+
+  const rows = useCallback(
+    (entries: readonly FileEntry[], depth = 0) => rowsFrom(entries, tree, depth),
+    [tree],
+  )
+  return { ...tree, ...actions, rowsFrom: rows }
+}
