@@ -63,6 +63,7 @@ beforeEach(() => {
 function print(data: string): void {
   delivery.publishData('s', data)
   clock.endTurn()
+  clock.advance(2)
 }
 
 test('what was printed before the page asked is replayed once, under its live numbers', () => {
@@ -115,7 +116,7 @@ test('only the owner may acknowledge or report', () => {
   print('mine')
   expect(delivery.acknowledge('s', stranger).error).toBe('not-owner')
   expect(delivery.acknowledge('s', page).events).toHaveLength(1)
-  print('x'.repeat(400_000))
+  print('x'.repeat(1_100_000))
   delivery.consumed('s', stranger, 99)
   expect(paused).toBe(true)
 })
@@ -124,27 +125,43 @@ test('reading stops while the page lags behind and goes on when it has caught up
   for (let event = 0; event < 10; event += 1) print('x')
   expect(paused).toBe(false)
   delivery.acknowledge('s', page)
-  for (let event = 11; event <= 17; event += 1) print('x'.repeat(50_000))
+  for (let event = 11; event <= 16; event += 1) print('x'.repeat(150_000))
   expect(paused).toBe(false)
-  print('x'.repeat(50_000))
+  print('x'.repeat(150_000))
   expect(paused).toBe(true)
 
   clock.advance(1400)
-  delivery.consumed('s', page, 14)
+  delivery.consumed('s', page, 13)
   clock.advance(1400)
   expect(paused).toBe(true)
-  delivery.consumed('s', page, 17)
+  delivery.consumed('s', page, 14)
   expect(paused).toBe(false)
 })
 
 test('a page that never reports gets its output in bursts, never a stuck shell', () => {
   delivery.acknowledge('s', page)
-  print('x'.repeat(400_000))
+  print('x'.repeat(1_100_000))
   expect(paused).toBe(true)
   clock.advance(1500)
   expect(paused).toBe(false)
-  print('x'.repeat(300_000))
+  print('x'.repeat(900_000))
   expect(paused).toBe(false)
+})
+
+test('a flood is gathered into fewer pushes', () => {
+  print('first')
+  clock.advance(10)
+  delivery.publishData('s', 'a')
+  clock.endTurn()
+  delivery.publishData('s', 'b')
+  clock.endTurn()
+  delivery.publishData('s', 'c')
+  clock.advance(1)
+  expect(pushes).toEqual([
+    [1, 'first'],
+    [2, 'a'],
+    [3, 'bc'],
+  ])
 })
 
 test('a session begun again under its id starts from nothing', () => {

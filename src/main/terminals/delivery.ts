@@ -9,10 +9,15 @@ import { appendTerminalReplay, emptyLedger, type ReplayLedger } from './replay-l
 
 /** A flood is split here so that no single message carries megabytes. In UTF-16 units. */
 export const TERMINAL_FLUSH_SYNC_BYTES = 256 * 1024
-/** Credit in use, in UTF-16 units, above which reading stops. */
-export const TERMINAL_FLOW_HIGH_WATER = 100000 * 1024
-/** A hidden pane gathers up to this much before it writes and reports: lower would starve it. */
-export const TERMINAL_FLOW_LOW_WATER = 5000 * 1024
+/** After a push, more output is gathered for this long: a flood comes in pieces of 4 KB. */
+const GATHER_MS = 1
+/**
+ * Credit in use, in UTF-16 units, above which reading stops. Less lets the page run dry between
+ * two reports; more delays the prompt after Ctrl+C, since all of it is drawn first.
+ */
+export const TERMINAL_FLOW_HIGH_WATER = 1024 * 1024
+/** A hidden pane reports after 64 Ki at the latest; lower than that would starve it. */
+export const TERMINAL_FLOW_LOW_WATER = 512 * 1024
 /** A page that stopped reporting must not leave a shell paused. */
 export const TERMINAL_FLOW_FAIL_OPEN_MS = 1500
 export const TERMINAL_REPLAY_EXIT_TTL_MS = 60_000
@@ -45,6 +50,7 @@ interface TerminalDelivery<Owner> {
   cancelExpiry: () => void
   outBuf: string
   flushScheduled: boolean
+  flushedAt: number
   outstandingBytes: number
   outstandingRing: { seq: number; bytes: number }[]
   paused: boolean
@@ -74,6 +80,7 @@ export function createTerminalDelivery<Owner extends Recipient>(effects: Deliver
       cancelExpiry: nothing,
       outBuf: '',
       flushScheduled: false,
+      flushedAt: Number.NEGATIVE_INFINITY,
       outstandingBytes: 0,
       outstandingRing: [],
       paused: false,
@@ -102,10 +109,13 @@ export function createTerminalDelivery<Owner extends Recipient>(effects: Deliver
       flush(state)
     } else if (!state.flushScheduled) {
       state.flushScheduled = true
-      effects.nextTurn(() => {
+      const publish = () => {
         state.flushScheduled = false
         if (isCurrent(state)) flush(state)
-      })
+      }
+      const isFlood = effects.now() - state.flushedAt <= GATHER_MS
+      if (isFlood) effects.after(GATHER_MS, publish)
+      else effects.nextTurn(publish)
     }
   }
 
@@ -113,7 +123,8 @@ export function createTerminalDelivery<Owner extends Recipient>(effects: Deliver
     const data = state.outBuf
     if (!data) return
     state.outBuf = ''
-    if (showsWork(data)) sessionActivity.set(state.id, effects.now())
+    state.flushedAt = effects.now()
+    if (showsWork(data)) sessionActivity.set(state.id, state.flushedAt)
     const seq = state.nextSeq++
     record(state, { seq, kind: 'data', data })
     if (state.owner && !state.owner.isDestroyed) {

@@ -1,7 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { accessSync, closeSync, constants, openSync, statSync, writeSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import type { ReadStream } from 'node:tty'
 import { type IPty, spawn } from 'node-pty'
+import { createPtyInput } from './pty-input.ts'
 
 export interface PtyOptions {
   cols: number
@@ -24,6 +26,7 @@ export function spawnPty(program: string, args: string[], options: PtyOptions): 
   if (process.platform !== 'win32') assertRunnable(program, env.PATH)
   assertFolder(cwd)
   const terminal = spawn(program, args, { name: 'xterm-256color', cols, rows, cwd, env })
+  replaceInput(terminal)
   readToTheEnd(terminal, onData)
   // Shells report a death by signal this way too.
   terminal.onExit(({ exitCode, signal }) => onExit(signal ? 128 + signal : exitCode))
@@ -54,7 +57,16 @@ function assertFolder(folder: string): void {
 /** What node-pty keeps to itself on macOS and Linux. */
 interface UnixInternals {
   _pty?: string
-  _socket?: { destroy(error?: Error): void; readonly readableEnded: boolean }
+  _fd?: number
+  _socket?: Pick<ReadStream, 'isPaused' | 'readableEnded'> & { destroy(error?: Error): void }
+  _writeStream?: Pick<ReturnType<typeof createPtyInput>, 'write' | 'dispose'>
+}
+
+/** node-pty's own tries again without a pause for as long as a program doesn't read. */
+function replaceInput(terminal: IPty): void {
+  const internals = terminal as unknown as UnixInternals
+  if (!internals._writeStream || internals._fd === undefined) return
+  internals._writeStream = createPtyInput(internals._fd)
 }
 
 const FULL_BUFFER_RETRIES = 100
@@ -67,14 +79,19 @@ const FULL_BUFFER_WAIT_MS = 20
  * That holds however busy this process is, and while reading is paused.
  */
 function readToTheEnd(terminal: IPty, onData: (data: string) => void): void {
-  const { _pty: device, _socket: socket } = terminal as unknown as UnixInternals
+  const internals = terminal as unknown as UnixInternals
+  const { _pty: device, _socket: socket } = internals
   const keptOpen = device && socket ? openTerminal(device) : null
   if (!socket || keptOpen === null) {
     terminal.onData(onData)
     return
   }
   const mark = `\x1b_${randomBytes(12).toString('hex')}\x1b\\`
-  const close = socket.destroy.bind(socket)
+  const destroy = socket.destroy.bind(socket)
+  const close = (error?: Error) => {
+    internals._writeStream?.dispose()
+    destroy(error)
+  }
   let awaitsMark = false
   let held = ''
 
@@ -97,7 +114,8 @@ function readToTheEnd(terminal: IPty, onData: (data: string) => void): void {
       }
     }
     if (written < rest.length) {
-      setTimeout(() => writeMark(rest.slice(written), retries - 1), FULL_BUFFER_WAIT_MS)
+      const left = socket!.isPaused() ? retries : retries - 1
+      setTimeout(() => writeMark(rest.slice(written), left), FULL_BUFFER_WAIT_MS)
     }
   }
 

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -66,8 +67,8 @@ function run(page: Page, script: string, context: unknown = false) {
 
 test('the exit follows the last output, also of a flood that a lagging page held up', async () => {
   const lagging = fakePage({ reports: false })
-  const { id } = run(lagging.page, 'yes ä€😀 | head -c 800000; printf END; exit 7')
-  await vi.waitFor(() => expect(lagging.output().length).toBeGreaterThan(384 * 1024))
+  const { id } = run(lagging.page, 'yes ä€😀 | head -c 2600000; printf END; exit 7')
+  await vi.waitFor(() => expect(lagging.output().length).toBeGreaterThan(1024 * 1024))
   const held = lagging.output().length
   await new Promise((resolve) => setTimeout(resolve, 300))
   expect(lagging.output()).toHaveLength(held)
@@ -86,6 +87,17 @@ test('many short programs lose nothing', async () => {
   for (const { page } of pages) run(page, 'seq 2000')
   await Promise.all(pages.map((page) => page.exited()))
   for (const page of pages) expect(page.output()).toMatch(/\r\n2000\r\n$/)
+})
+
+test('a long paste reaches a slow reader whole', async () => {
+  const shell = fakePage()
+  const { id } = run(shell.page, 'stty -echo; echo ready; sleep 0.2; cksum')
+  await vi.waitFor(() => expect(shell.output()).toContain('ready'))
+  const paste = 'a line of a long paste\n'.repeat(5000)
+  sessions.write(shell.page, id, `${paste}\x04`)
+  await shell.exited()
+  const expected = execFileSync('cksum', { input: paste, encoding: 'utf8' }).trim()
+  expect(shell.output()).toContain(expected)
 })
 
 test('a page drives and ends its own sessions only, and takes them with it', async () => {

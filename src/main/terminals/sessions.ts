@@ -54,7 +54,7 @@ export function createSessions(
   const sessionOwners = new Map<string, Page>()
   const delivery = createTerminalDelivery<Page>({
     now: Date.now,
-    nextTurn: (work) => void setTimeout(work, 1),
+    nextTurn: setImmediate,
     after(milliseconds, work) {
       const timer = setTimeout(work, milliseconds).unref()
       return () => clearTimeout(timer)

@@ -137,7 +137,7 @@ function oneLine(value: string): string {
 }
 
 function transcriptBody(chunks: string[]): string {
-  const output = stripAnsi(chunks.join('')).replace(/\r+\n/g, '\n')
+  const output = stripAnsi(chunks.join('')).replace(/\r*\n\r*/g, '\n')
   return (
     scrubSecrets(output)
       .replace(/\n{3,}/g, '\n\n')

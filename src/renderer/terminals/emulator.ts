@@ -101,8 +101,8 @@ export function createEmulator(host: HTMLElement, options: ITerminalOptions, use
       }
     },
 
-    /** All of it, for another emulator to go on with the same live session. */
-    screen: () => serializer.serialize({ scrollback: TERMINAL_SNAPSHOT_LINES }),
+    /** All of it, to go on in another emulator. */
+    copy: () => serializer.serialize(),
 
     /** Modes and the alternate screen stay out: a fresh shell below must not inherit them. */
     scrollback: () =>

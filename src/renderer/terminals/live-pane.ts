@@ -1,18 +1,15 @@
 import { kelvoOS } from '../bridge.ts'
-import {
-  isTerminalSessionHeld,
-  leaveTerminalScreen,
-  takeTerminalScreen,
-} from '../widgets/held-sessions.ts'
+import { isTerminalSessionHeld } from '../widgets/held-sessions.ts'
 import { createEmulator } from './emulator.ts'
 import { acceptImages } from './images.ts'
+import { attachKeyboard } from './keyboard.ts'
 import { createLinkProvider, opensLink, openTerminalLink } from './links.ts'
 import { watchPlacement } from './placement.ts'
 import { installProbe, tapOutput } from './probes.ts'
+import { copyScreen, offerScreenCopies, type ScreenCopy } from './screen-copies.ts'
 import { createSessionClient } from './session-client.ts'
 import { saveSnapshots } from './snapshots.ts'
 import type { TerminalPaneProps } from './TerminalPane.tsx'
-import { LINE_KILL_SEQUENCE, type TerminalKeyAction, terminalKeyAction } from './terminal-keys.ts'
 
 export interface LivePaneParts {
   /** Always the latest: most of them may change while the session runs. */
@@ -30,6 +27,7 @@ const INITIAL_COMMAND_MS = 400
 /** A program must have taken the whole paste in before the key that sends it. */
 const COMPOSER_ENTER_MS = 140
 const SMALLEST_HOST_PX = 40
+const HAND_OVER_MS = 5000
 
 /** Everything of a running terminal that React has no part in. */
 export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
@@ -37,6 +35,9 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
   const isActive = () => parts.props().active ?? true
   const isVisible = () => parts.props().visible ?? true
   let disposed = false
+  let closed = false
+  let wasHeld = false
+  let stopOffering = () => {}
 
   const emulator = createEmulator(
     host,
@@ -58,6 +59,7 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     isInFront: () => isActive() || host.contains(host.ownerDocument.activeElement),
     isVisible,
     onExit(id, exitCode) {
+      if (disposed) return
       parts.onReady(false)
       parts.onExit(exitCode)
       parts.props().onExit?.(id, exitCode)
@@ -88,26 +90,7 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     )
   }
 
-  function isFullScreen(): boolean {
-    return terminal.buffer.active.type === 'alternate'
-  }
-
-  const keyActions: Record<TerminalKeyAction, () => void> = {
-    find: parts.onFind,
-    copy: () => host.ownerDocument.execCommand('copy'),
-    'line-feed': () => session.send('\n'),
-    'line-kill': () => session.send(LINE_KILL_SEQUENCE),
-  }
-
   terminal.onData(session.send)
-  terminal.attachCustomKeyEventHandler((event) => {
-    const action = event.type === 'keydown' && terminalKeyAction(event, isFullScreen())
-    if (!action) return true
-    event.preventDefault()
-    event.stopPropagation()
-    keyActions[action]()
-    return false
-  })
   terminal.registerLinkProvider(createLinkProvider(terminal, openLink))
   acceptImages(host, {
     isLive: () => !isMirror && session.sessionId() !== '',
@@ -118,7 +101,15 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     onDropOffer: parts.onDropOffer,
   })
 
-  const closers = [
+  function close(): void {
+    if (closed) return
+    closed = true
+    stopOffering()
+    session.dispose(wasHeld)
+    terminal.dispose()
+  }
+
+  const stops = [
     watchPlacement(
       host,
       () => {
@@ -131,19 +122,36 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
       refit,
     ),
     installProbe(host, terminal, session),
-    // The page never sees the key itself, so whoever edits text elsewhere must not lose a line here.
-    kelvoOS.onHotkey((action) => {
-      if (action !== 'terminal-line-kill' || !isActive() || isFullScreen()) return
-      if (!isEditingElsewhere(host)) keyActions['line-kill']()
-    }),
+    attachKeyboard(terminal, host, { isActive, send: session.send, onFind: parts.onFind }),
     embedded || isMirror
       ? () => {}
-      : saveSnapshots(() => {
+      : saveSnapshots(terminal, () => {
           const sessionId = session.sessionId()
           const data = sessionId && emulator.scrollback()
           if (data) kelvoOS.terminalSnapshotSave({ sessionId, data, active: isActive() })
         }),
   ]
+
+  /** Resolves once everything that arrived is drawn. */
+  function copy(): Promise<ScreenCopy> {
+    session.flush()
+    return new Promise((resolve) => {
+      terminal.write('', () => {
+        const { cols, rows } = terminal
+        resolve({ text: emulator.copy(), cols, rows, seq: session.processedSeq() })
+        if (disposed) close()
+      })
+    })
+  }
+
+  async function showCopy(id: string): Promise<number> {
+    session.expect(id)
+    const shown = await copyScreen(id)
+    if (!shown || disposed) return 0
+    terminal.resize(shown.cols, shown.rows)
+    terminal.write(shown.text)
+    return shown.seq
+  }
 
   async function restoreHistory(): Promise<void> {
     const snapshot = await kelvoOS.terminalRestoreSnapshot()
@@ -165,16 +173,19 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     // React mounts twice during development; the first pane is gone by now.
     await Promise.resolve()
     if (disposed) return
+    const shownSeq = attachSessionId ? await showCopy(attachSessionId) : 0
+    if (disposed) return
     if (isMirror) {
-      session.mirror(attachSessionId!)
+      session.mirror(shownSeq)
       parts.props().onSession?.(attachSessionId!)
+      refit()
       return
     }
     if (!attachSessionId && parts.props().restoreHistory) await restoreHistory().catch(() => {})
     if (disposed) return
-    if (attachSessionId) terminal.write(takeTerminalScreen(attachSessionId))
     const id = attachSessionId ?? (await create())
-    if (disposed || !(await session.attach(id))) return
+    if (disposed || !(await session.attach(id, shownSeq))) return
+    stopOffering = offerScreenCopies(id, copy)
     parts.onReady(true)
     parts.props().onSession?.(id)
     refit()
@@ -220,11 +231,11 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
 
     dispose(): void {
       disposed = true
-      for (const close of closers) close()
-      const id = session.sessionId()
-      if (isTerminalSessionHeld(id)) leaveTerminalScreen(id, emulator.screen())
-      session.dispose(isTerminalSessionHeld)
-      terminal.dispose()
+      for (const stop of stops) stop()
+      // The pane that takes the session over may still ask for what this one shows.
+      wasHeld = isTerminalSessionHeld(session.sessionId())
+      if (wasHeld) setTimeout(close, HAND_OVER_MS)
+      else close()
     },
   }
 }
@@ -233,9 +244,4 @@ export type LivePane = ReturnType<typeof createLivePane>
 
 function isModalOpen(page: Document): boolean {
   return page.querySelector('dialog:modal, [aria-modal="true"], .view-launcher') !== null
-}
-
-function isEditingElsewhere(host: HTMLElement): boolean {
-  const focused = host.ownerDocument.activeElement
-  return !!focused?.matches('input, textarea, [contenteditable]') && !host.contains(focused)
 }

@@ -85,7 +85,7 @@ test('a session that ended before the attach is shown as ended, and has nothing 
   replay({ events: [data(1), { seq: 2, kind: 'exit', exitCode: 3 }], throughSeq: 2 })
   expect(await attached).toBe(false)
   session.send('x')
-  session.dispose(() => false)
+  session.dispose(false)
   expect(shown).toBe('1\r\n[session exited 3]\r\n')
   expect(sent).toEqual([['exit', 's', 3]])
 })
@@ -95,8 +95,19 @@ test('a refused attach ends nothing: the session may be alive elsewhere', async 
   const attached = session.attach('s')
   replay({ ok: false, error: 'not-found' })
   await expect(attached).rejects.toThrow('terminal replay not-found')
-  session.dispose(() => false)
+  session.dispose(false)
   expect(sent).toEqual([])
+})
+
+test('a session that ends while it moves to another pane is shown as ended', async () => {
+  const session = client()
+  session.expect('s')
+  live(8)
+  pushExit({ id: 's', seq: 9, exitCode: 0 })
+  const attached = session.attach('s', 7)
+  replay({ ok: false, error: 'not-found' })
+  expect(await attached).toBe(false)
+  expect(shown).toBe('8\r\n[session exited 0]\r\n')
 })
 
 test('output behind other panes is gathered, and written before any input', async () => {
@@ -129,19 +140,21 @@ test('a closed pane ends its session, unless that moves to another pane', async 
     const attached = session.attach('s')
     replay({})
     await attached
-    session.dispose(() => isHeld)
+    session.dispose(isHeld)
   }
   expect(sent).toEqual([['kill', 's']])
 })
 
 test('a mirror shows and never steers', () => {
   const session = client({ isMirror: true })
-  session.mirror('s')
+  session.expect('s')
+  live(6)
   live(7)
+  session.mirror(6)
   session.send('x')
   session.resize(80, 24)
   vi.advanceTimersByTime(100)
-  session.dispose(() => false)
+  session.dispose(false)
   expect(shown).toBe('7')
   expect(sent).toEqual([])
 })

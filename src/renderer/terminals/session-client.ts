@@ -29,7 +29,7 @@ const FLUSH_MS = 125
 const FLUSH_CHARS = 64 * 1024
 const REPORT_MS = 16
 /** In a flood the session waits for the report, so it isn't held back any longer. */
-const REPORT_CHARS = 32 * 1024
+const REPORT_CHARS = 64 * 1024
 
 /** The page's end of one terminal session: order, replay, and the reports that pace it. */
 export function createSessionClient(parts: SessionClientParts) {
@@ -56,6 +56,14 @@ export function createSessionClient(parts: SessionClientParts) {
     if (disposed || !id || id !== sessionId) return
     if (attached) apply(event)
     else early.push(event)
+  }
+
+  function catchUp(replayed: TerminalEvent[], shownSeq: number): void {
+    lastSeq = processedSeq = shownSeq
+    const events = [...replayed, ...early].sort((a, b) => a.seq - b.seq)
+    early = []
+    for (const event of events) apply(event)
+    attached = true
   }
 
   function apply(event: TerminalEvent): void {
@@ -95,8 +103,9 @@ export function createSessionClient(parts: SessionClientParts) {
   }
 
   function report(seq: number, length: number): void {
-    if (isMirror || disposed || seq <= processedSeq) return
+    if (disposed || seq <= processedSeq) return
     processedSeq = seq
+    if (isMirror) return
     unreported += length
     if (unreported >= REPORT_CHARS) sendReport()
     else reportTimer ??= setTimeout(sendReport, REPORT_MS)
@@ -112,31 +121,35 @@ export function createSessionClient(parts: SessionClientParts) {
   return {
     sessionId: () => sessionId,
 
-    /** Shows what is printed from now on. */
-    mirror(id: string): void {
+    processedSeq: () => processedSeq,
+
+    /** Keeps what the session prints until `attach` or `mirror`. */
+    expect(id: string): void {
       sessionId = id
-      attached = true
+    },
+
+    /** Shows what is printed from now on, or after an event that is shown already. */
+    mirror(shownSeq = 0): void {
+      catchUp([], shownSeq)
     },
 
     /**
      * Takes the session over. False when it had ended, or the pane went away meanwhile. Pushes and
      * the answer share one ordered channel, so nothing can fall between replay and live output.
      */
-    async attach(id: string): Promise<boolean> {
+    async attach(id: string, shownSeq = 0): Promise<boolean> {
       sessionId = id
       const replay = await bridge.terminalAck(id)
       if (disposed) return false
-      if (!replay.ok) {
+      // An acknowledged session is forgotten at its exit, which may have come meanwhile.
+      if (!replay.ok && !early.some((event) => event.kind === 'exit')) {
         sessionId = ''
         early = []
         throw new Error(`terminal replay ${replay.error || 'failed'}`)
       }
       if (replay.truncated) parts.write('\r\n[earlier startup output omitted]\r\n')
-      const events = [...replay.events, ...early].sort((a, b) => a.seq - b.seq)
-      early = []
-      for (const event of events) apply(event)
+      catchUp(replay.events, shownSeq)
       lastSeq = Math.max(lastSeq, replay.throughSeq)
-      attached = true
       return sessionId === id
     },
 
@@ -155,12 +168,12 @@ export function createSessionClient(parts: SessionClientParts) {
 
     flush,
 
-    dispose(keepRunning: (sessionId: string) => boolean): void {
+    dispose(keepRunning: boolean): void {
       disposed = true
       clearTimeout(flushTimer)
       clearTimeout(reportTimer)
       for (const unsubscribe of subscriptions) unsubscribe()
-      if (sessionId && !isMirror && !keepRunning(sessionId)) {
+      if (sessionId && !isMirror && !keepRunning) {
         bridge.terminalKill(sessionId).catch(() => {})
       }
       sessionId = ''

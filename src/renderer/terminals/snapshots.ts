@@ -1,22 +1,39 @@
+import type { Terminal } from '@xterm/xterm'
+
+const CHECK_MS = 2000
+/** A terminal that never falls quiet is saved this often. */
 const INTERVAL_MS = 45_000
 const IDLE_DEADLINE_MS = 4000
 
-/** Saves now and then while the page is idle, and once more when it goes. */
-export function saveSnapshots(save: () => void): () => void {
-  const trySave = () => {
+/**
+ * Saves while the page is idle, once output has settled, and when the page goes. Quitting the app
+ * ends the page without a word, so what was settled must be saved by then.
+ */
+export function saveSnapshots(terminal: Terminal, save: () => void): () => void {
+  let changedAt = 0
+  let savedAt = Date.now()
+
+  function trySave(): void {
+    savedAt = Date.now()
     try {
       save()
     } catch {
       // A snapshot is never worth an error.
     }
   }
-  const timer = setInterval(
-    () => requestIdleCallback(trySave, { timeout: IDLE_DEADLINE_MS }),
-    INTERVAL_MS,
-  )
-  window.addEventListener('pagehide', trySave)
+
+  const watching = terminal.onWriteParsed(() => {
+    changedAt = Date.now()
+  })
+  const timer = setInterval(() => {
+    const now = Date.now()
+    const isDue = now - changedAt >= CHECK_MS || now - savedAt >= INTERVAL_MS
+    if (changedAt > savedAt && isDue) requestIdleCallback(trySave, { timeout: IDLE_DEADLINE_MS })
+  }, CHECK_MS)
+  window.addEventListener('beforeunload', trySave)
   return () => {
+    watching.dispose()
     clearInterval(timer)
-    window.removeEventListener('pagehide', trySave)
+    window.removeEventListener('beforeunload', trySave)
   }
 }

@@ -3,7 +3,15 @@ export type TerminalKeyAction = 'find' | 'copy' | 'line-feed' | 'line-kill'
 type Press = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKey'>
 
 /** Ctrl-A, Ctrl-K, DEL: clears the line whatever the cursor's place. */
-export const LINE_KILL_SEQUENCE = '\x01\x0b\x7f'
+const LINE_KILL_SEQUENCE = '\x01\x0b\x7f'
+
+/**
+ * Only line editors know the sequence, and they ask for marked pastes. Elsewhere, as at a password
+ * prompt, it would become part of the input: the kernel's own key serves there.
+ */
+export function lineKill(asksForMarkedPastes: boolean): string {
+  return asksForMarkedPastes ? LINE_KILL_SEQUENCE : '\x15'
+}
 
 /** The keys that the pane takes away from the program; null leaves the press to the emulator. */
 export function terminalKeyAction(press: Press, isFullScreen: boolean): TerminalKeyAction | null {

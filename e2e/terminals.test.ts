@@ -1,0 +1,84 @@
+import { mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { TerminalProbe } from '../src/renderer/terminals/probes.ts'
+import { createFixtureCore } from './fixture-core.ts'
+import { launchApp, type RealApp } from './real-app.ts'
+
+let folder: string
+let core: string
+let app: Omit<RealApp, 'core'>
+
+beforeAll(async () => {
+  folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-terminals-')))
+  core = createFixtureCore(join(folder, 'workspace', 'core'))
+  app = await launchApp(core, join(folder, 'data'))
+  await app.page.evaluate(async () => {
+    await window.kelvoOS.acceptConsent()
+    await window.kelvoOS.setOnboardingState({ completed: true })
+  })
+  await app.page.reload()
+})
+afterAll(async () => {
+  await app?.stop()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+declare global {
+  interface Window {
+    __KELVO_OS_TERMINAL_QA__?: TerminalProbe
+  }
+}
+
+async function openTerminal(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Open terminal' }).click()
+  await page.locator('.terminal-active .xterm-helper-textarea').focus()
+}
+
+async function expectText(page: Page, text: string): Promise<void> {
+  await page.waitForFunction(
+    (expected) => window.__KELVO_OS_TERMINAL_QA__?.snapshot().visibleText.includes(expected),
+    text,
+  )
+}
+
+test('a program sees the size of its pane, and keys reach it as it expects', async () => {
+  const { page } = app
+  await openTerminal(page)
+  await page.keyboard.type('stty size; cat -v\n')
+  const size = await page.waitForFunction(() => {
+    const shown = window.__KELVO_OS_TERMINAL_QA__?.snapshot()
+    return shown?.visibleText.includes(`\n${shown.rows} ${shown.cols}\n`)
+  })
+  expect(await size.jsonValue()).toBe(true)
+  await page.keyboard.type('wrong')
+  await page.keyboard.press('Control+U')
+  await page.keyboard.type('right\n')
+  await expectText(page, '\nright\nright')
+  await page.keyboard.press('Control+C')
+})
+
+test('the app starts again with the scrollback of the last run above a fresh shell', async () => {
+  await app.page.keyboard.type('echo kept-$((6*7)) password=abcdefghijklmnop\n')
+  await expectText(app.page, 'kept-42')
+  const snapshots = join(folder, 'data', 'terminal-snapshots')
+  await expect
+    .poll(() => readdirSync(snapshots).map((name) => readFileSync(join(snapshots, name), 'utf8')), {
+      timeout: 10_000,
+    })
+    .toContainEqual(expect.stringContaining('kept-42'))
+  await app.stop()
+
+  const transcripts = join(core, 'orrelin-mind', 'runtime', 'sessions')
+  const [transcript] = readdirSync(transcripts).map((name) =>
+    readFileSync(join(transcripts, name), 'utf8'),
+  )
+  expect(transcript).toMatch(/\nexit: app-shutdown\n[\s\S]*\nkept-42 password=\[REDACTED\]\n/)
+
+  app = await launchApp(core, join(folder, 'data'))
+  await openTerminal(app.page)
+  await expectText(app.page, 'previous session · restored')
+  await expectText(app.page, 'kept-42 password=[REDACTED]')
+})
