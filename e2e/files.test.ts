@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
@@ -81,6 +81,20 @@ test('unsaved edits outlive a reload of the page, and closing their tab asks fir
   await closeFile()
   expect(asked).toEqual(['Close plan.md?\n\nIts unsaved changes will be lost.'])
   expect(readFileSync(file, 'utf8')).toBe('one\r\ntwo\r\n')
+})
+
+test('unsaved edits are shown though their file was deleted, and saved once it is back', async () => {
+  await writeAtEnd('unsaved')
+  await page.evaluate(() => window.dispatchEvent(new Event('pagehide')))
+  rmSync(file)
+  await page.reload()
+  await page.getByRole('tab', { name: 'plan.md' }).click()
+  await page.getByText('This file is no longer on disk.').waitFor()
+
+  writeFileSync(file, 'one\r\ntwo\r\n')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await expect.poll(() => readFileSync(file, 'utf8')).toBe('one\r\ntwo\r\nunsaved')
+  await closeFile()
 })
 
 test('a file dropped from outside is copied into the folder it falls on', async () => {

@@ -98,3 +98,27 @@ test('keys open, split and close, and the layout is back after a reload', async 
   await expect.poll(() => tabNames('top')).toEqual(names)
   expect(await tab('top', 'Constellation').getAttribute('aria-selected')).toBe('true')
 })
+
+test('what is typed goes to the view in front, and tabs go round', async () => {
+  await page.getByRole('button', { name: 'Open terminal' }).click()
+  await waitForTerminalFocus(page)
+  await page.keyboard.press('Control+k')
+  await page.getByRole('dialog').getByRole('combobox').fill('settings')
+  await page.keyboard.press('Enter')
+  const focusedPanel = () =>
+    page.evaluate(() =>
+      document.activeElement?.closest('[data-panel-id]')?.getAttribute('data-panel-id'),
+    )
+  await expect.poll(focusedPanel).toBe('view:settings')
+
+  const count = (await tabNames('top')).length
+  const seen = new Set<string | null | undefined>()
+  for (let step = 0; step < count; step += 1) {
+    const before = await focusedPanel()
+    seen.add(before)
+    await page.keyboard.press('Control+Shift+BracketRight')
+    await expect.poll(focusedPanel).not.toBe(before)
+  }
+  expect(seen.size).toBe(count)
+  expect(await focusedPanel()).toBe('view:settings')
+})

@@ -52,6 +52,18 @@ test('a cancelled picker and a folder that is no Core change nothing', async () 
   expect(readFileSync(join(folder, '.env'), 'utf8')).toBe('A=1')
 })
 
+test('a choice that the environment outranks is refused, not lost at the next start', async () => {
+  const folder = temporaryFolder({ 'core/agents/registry.json': '{}' })
+  const startup = {
+    USER_DATA: folder,
+    CORE_ROOT: '/old',
+    ORIGINAL_ENVIRONMENT: { ORRELIN_CORE: '/old' },
+  }
+  const { handlers } = connection([join(folder, 'core')], startup)
+  const answer = await handlers['kelvo:chooseCoreRoot'](page)
+  expect(answer).toMatchObject({ ok: false, error: /ORRELIN_CORE/ })
+})
+
 test.each(['/a\nB=2', '/a ', '"/a"', '/a\r'])(
   'the path %j would not read back, so it is refused',
   (path) => {

@@ -51,12 +51,20 @@ function chooseCore(folder: string, startup: StartUp): CoreChoice {
       error: 'That folder is not a Orrelin Core — it has no agents/registry.json.',
     }
   }
+  const needsRestart = resolve(folder) !== startup.CORE_ROOT
+  if (needsRestart && startup.ORIGINAL_ENVIRONMENT.ORRELIN_CORE !== undefined) {
+    return {
+      ok: false,
+      error:
+        'Orrelin OS was started with ORRELIN_CORE set, which outranks any Core chosen here. Start it without that variable, then choose again.',
+    }
+  }
   try {
     writeUserDataEnvVar(startup.USER_DATA, 'ORRELIN_CORE', folder)
   } catch (error) {
     return { ok: false, error: errorMessage(error) }
   }
-  return { ok: true, coreRoot: folder, needsRestart: resolve(folder) !== startup.CORE_ROOT }
+  return { ok: true, coreRoot: folder, needsRestart }
 }
 
 /**

@@ -32,7 +32,8 @@ export function createAllowlist({
     inCore(id, label, '/bin/sh', '-lc', text)
   return [
     inCore('branchStatus', 'Branch status', 'node', 'scripts/branch-sync.js', 'status', '--json'),
-    inCore('kelvoEvals', 'Orrelin Core tests', 'npm', 'test'),
+    // Without a prefix npm would look for a package in every folder above, and run its tests.
+    inCore('kelvoEvals', 'Orrelin Core tests', 'npm', 'test', '--prefix', '.'),
     inApp('npmTest', 'Orrelin OS smoke test', 'test'),
     inApp('kelvoBuild', 'Orrelin OS build', 'run', 'build'),
     inApp('hostVerify', 'Orrelin OS Chromium verify', 'run', 'e2e'),

@@ -1,7 +1,7 @@
 import { FileText, Folder, X } from 'lucide-react'
-import { type KeyboardEvent, useContext, useRef, useState } from 'react'
+import { type KeyboardEvent, useContext, useEffect, useRef, useState } from 'react'
 import { useIsUnsaved } from '../files/unsaved-edits.ts'
-import { WorkspaceDockContext } from '../shell/dock-context.ts'
+import { ActivePanelContext, WorkspaceDockContext } from '../shell/dock-context.ts'
 import { ShellIcon } from '../shell/ShellIcon.tsx'
 import { VIEW_ICON_NAMES } from '../shell/view-registry.ts'
 import { mayClosePanel } from './close-guards.ts'
@@ -14,6 +14,18 @@ export function DockTabHeader({ id, title, parameters, close, setTitle }: PanelT
   const dock = useContext(WorkspaceDockContext)
   const [renaming, setRenaming] = useState(false)
   const isUnsaved = useIsUnsaved(id)
+  const tab = useRef<HTMLDivElement>(null)
+  const inUse = useContext(ActivePanelContext) === id
+  useEffect(() => {
+    // The library does so too, but before the new tab has its width.
+    if (inUse) tab.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [inUse])
+  const header = useRef<HTMLDivElement>(null)
+  // The library scrolls to a new tab before its title has given it a width.
+  useEffect(() => {
+    const tab = header.current?.closest('[role="tab"][aria-selected="true"]')
+    tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [])
 
   function save(text: string): void {
     setRenaming(false)
@@ -28,6 +40,7 @@ export function DockTabHeader({ id, title, parameters, close, setTitle }: PanelT
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the tab around it takes the keys.
     <div
+      ref={header}
       className={styles.tab}
       title={parameters.kind === 'file' ? parameters.path : title}
       onDoubleClick={() => isTerminalPanelId(id) && setRenaming(true)}

@@ -1,26 +1,42 @@
-import { Suspense } from 'react'
-import { DockFilePanel } from '../files/DockFilePanel.tsx'
+import { type FocusEvent, Suspense, useContext, useEffect, useMemo, useRef, useState } from 'react'
 import { FolderTreePanel } from '../files/FolderTreePanel.tsx'
-import { type DockRegion, useWorkspaceDock } from '../shell/dock-context.ts'
+import { readUnsavedEdit } from '../files/unsaved-edits.ts'
+import { ActivePanelContext, type DockRegion, useWorkspaceDock } from '../shell/dock-context.ts'
+import { lazyScreen } from '../shell/lazy-screen.tsx'
 import { renderWorkspaceView } from '../shell/view-router.tsx'
 import { classNames } from '../widgets/class-names.ts'
 import styles from './DockedViewPane.module.css'
 import type { PanelBodyProps } from './dock-adapter.tsx'
 
+const DockFilePanel = lazyScreen(
+  async () => (await import('../files/DockFilePanel.tsx')).DockFilePanel,
+)
+
 /** The body of every panel of both docks. */
 export function DockedViewPane({ id, parameters, visible, close }: PanelBodyProps) {
   const dock = useWorkspaceDock()
   const { kind = 'view', region = 'top' } = parameters
-  const active = dock.activePanelId === id
+  const active = useContext(ActivePanelContext) === id
   const name = parameters.kind === 'view' ? parameters.viewId : kind
+  const isShown = visible && (region === 'top' || dock.terminalPanelOpen)
+  const focus = usePaneFocus(active && isShown)
+  /**
+   * What a layout brings back in the background costs nothing until it is looked at; then it stays.
+   * Only a file with unsaved edits is read at once, for its tab tells of them.
+   */
+  const [wasShown, setWasShown] = useState(
+    () => isShown || (parameters.kind === 'file' && readUnsavedEdit(parameters.path) !== null),
+  )
+  if (isShown && !wasShown) setWasShown(true)
 
-  function content() {
+  const content = useMemo(() => {
+    if (!wasShown) return null
     if (parameters.kind === 'file') {
       return (
         <DockFilePanel
           panelId={id}
           parameters={parameters}
-          active={active && visible}
+          active={active && isShown}
           snapshot={dock.snapshot}
           onClose={close}
         />
@@ -35,11 +51,13 @@ export function DockedViewPane({ id, parameters, visible, close }: PanelBodyProp
         />
       )
     }
-    return renderWorkspaceView({ dock, active, visible, panelId: id, parameters })
-  }
+    return renderWorkspaceView({ dock, active, visible: isShown, panelId: id, parameters })
+  }, [wasShown, dock, active, isShown, id, parameters, close])
 
   return (
     <div
+      ref={focus.pane}
+      tabIndex={-1}
       id={`view-pane-${id.replace(/[^A-Za-z0-9_-]/g, '-')}`}
       className={classNames(
         'view-pane docked-view-pane',
@@ -56,9 +74,70 @@ export function DockedViewPane({ id, parameters, visible, close }: PanelBodyProp
       data-global-active={active}
       data-visible={visible}
       onPointerDownCapture={() => dock.onPanelFocus(region as DockRegion, id, 'pointer')}
-      onFocusCapture={() => dock.onPanelFocus(region as DockRegion, id, 'focus')}
+      onFocusCapture={(event) => {
+        focus.remember(event)
+        dock.onPanelFocus(region as DockRegion, id, 'focus')
+      }}
     >
-      <Suspense fallback={null}>{content()}</Suspense>
+      <Suspense fallback={null}>
+        {content}
+        {wasShown && <OnceLoaded run={focus.take} />}
+      </Suspense>
     </div>
   )
+}
+
+const CONTROLS = 'input, textarea, select, button, a, [contenteditable="true"]'
+
+/** Its effect runs when everything beside it has been loaded and drawn. */
+function OnceLoaded({ run }: { run: () => void }) {
+  const first = useRef(run)
+  useEffect(() => first.current(), [])
+  return null
+}
+
+/**
+ * What is typed goes to the panel in front: to the control that had the focus last, else to the one
+ * that keys scroll or edit. Only from another panel or from nowhere: whoever walks through the
+ * explorer, the tabs or the top bar by keys stays there.
+ */
+function usePaneFocus(inFront: boolean) {
+  const pane = useRef<HTMLDivElement>(null)
+  const last = useRef<HTMLElement>(null)
+  const latest = useRef(inFront)
+  latest.current = inFront
+
+  function take(): void {
+    const element = pane.current
+    const focused = element?.ownerDocument.activeElement
+    if (!element || !latest.current) return
+    element.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    if (focused !== element) {
+      if (element.contains(focused ?? null)) return
+      if (focused?.matches('body *') && !focused.closest('[data-panel-id]')) return
+      element.focus({ preventScroll: true })
+    }
+    if (last.current?.isConnected) last.current.focus({ preventScroll: true })
+    else {
+      element
+        .querySelector<HTMLElement>('[tabindex="0"], [contenteditable="true"]')
+        // A ring around the whole screen would say less than its tab does.
+        ?.focus({ preventScroll: true, focusVisible: false })
+    }
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it acts when the panel comes in front.
+  useEffect(() => {
+    if (!inFront) return
+    // The dock shows the panel in this very frame.
+    const frame = requestAnimationFrame(take)
+    return () => cancelAnimationFrame(frame)
+  }, [inFront])
+  return {
+    pane,
+    take,
+    remember({ target }: FocusEvent<HTMLElement>): void {
+      if (target.matches(CONTROLS)) last.current = target
+    },
+  }
 }

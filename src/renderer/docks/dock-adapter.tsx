@@ -138,7 +138,11 @@ function wrapPanel(panel: IDockviewPanel): DockPanel {
     get parameters() {
       return (panel.params ?? {}) as PanelParameters
     },
-    focus: () => panel.api.setActive(),
+    focus() {
+      panel.api.setActive()
+      // A torn-out panel may lie behind the window that asks for it.
+      if (panel.api.location.type === 'popout') panel.api.getWindow().focus()
+    },
     setTitle: (title) => panel.api.setTitle(title),
     setParameters(parameters) {
       // The library merges; a key that is left out has to be unset.
@@ -183,8 +187,12 @@ function createDock(api: DockviewApi): Dock {
       else api.removePanel(panel)
     },
     step(direction) {
-      if (direction > 0) api.activateNext({ includePanel: true })
-      else api.activatePrevious({ includePanel: true })
+      // The library's own steps stop at the ends, and enter a group at its active tab.
+      const panels = api.groups
+        .filter((group) => group.api.location.type !== 'popout')
+        .flatMap((group) => group.panels)
+      const active = panels.indexOf(api.activePanel!)
+      panels.at((active + direction) % panels.length)?.api.setActive()
     },
     save: () => api.toJSON() as unknown as SavedLayout,
     restore: (layout) =>

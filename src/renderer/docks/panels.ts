@@ -111,7 +111,7 @@ export interface Dock {
   add(panel: AddPanel): DockPanel
   /** `unmountNow`: its screen is gone when this returns. Not while the page is drawing. */
   remove(id: string, options?: { unmountNow?: boolean }): void
-  /** The next or previous tab, going on to the next group at the end of one. */
+  /** The next or previous tab, group after group and round again. */
   step(direction: 1 | -1): void
   save(): SavedLayout
   restore(layout: SavedLayout): void

@@ -16,12 +16,14 @@ interface FileHeaderProps {
 export function FileHeader({ name, rel, status, onClose, children }: FileHeaderProps) {
   return (
     <header className={styles.header}>
-      <FileTreeIcon entry={{ name, type: 'file' }} />
-      <strong>{name}</strong>
-      <span className={styles.rel} title={rel}>
-        {rel !== name && rel}
-      </span>
-      <span className={styles.status}>{status}</span>
+      <div className={styles.title}>
+        <FileTreeIcon entry={{ name, type: 'file' }} />
+        <strong title={name}>{name}</strong>
+        <span className={styles.rel} title={rel}>
+          {rel !== name && rel}
+        </span>
+        <span className={styles.status}>{status}</span>
+      </div>
       <div className={styles.actions}>
         {children}
         <IconButton label="Close" onClick={onClose}>

@@ -15,7 +15,9 @@ interface FileMarkdownPreviewProps {
 export function FileMarkdownPreview({ text, path = '' }: FileMarkdownPreviewProps) {
   const element = useRef<HTMLElement>(null)
   const folder = path && parentFolderPath(path)
-  useLayoutEffect(() => element.current!.replaceChildren(markdownElements(text)), [text])
+  useLayoutEffect(() => {
+    element.current!.replaceChildren(text.trim() ? markdownElements(text) : 'This file is empty.')
+  }, [text])
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new text has new images.
   useEffect(() => showImages(element.current!, folder), [text, folder])
 

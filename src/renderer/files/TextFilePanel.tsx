@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { mayClosePanel, useCloseGuard } from '../docks/close-guards.ts'
 import type { FilePanelParameters } from '../docks/panels.ts'
+import { useScreenHotkeys } from '../shell/hotkey-router.ts'
 import { Button } from '../widgets/Button.tsx'
 import { Dialog, DialogActions } from '../widgets/Dialog.tsx'
 import { Note } from '../widgets/Note.tsx'
@@ -9,7 +10,7 @@ import { FileHandOff } from './FileHandOff.tsx'
 import type { FileNotice } from './file-session.ts'
 import { markUnsaved } from './unsaved-edits.ts'
 import { useFileSession } from './use-file-session.ts'
-import { isSaveKey, WorkspaceFileEditor } from './WorkspaceFileEditor.tsx'
+import { WorkspaceFileEditor } from './WorkspaceFileEditor.tsx'
 
 const NOTICES: Record<FileNotice, string> = {
   'edits-kept': 'The file was read again. Your unsaved edits were kept.',
@@ -39,7 +40,12 @@ export function TextFilePanel(props: TextFilePanelProps) {
     if (mayClose) session.forgetEdit()
     return mayClose
   })
-  useSaveKey(active, session.save)
+  // The shortcut also works while the focus is still on the tab or in the explorer.
+  useScreenHotkeys(active, (action) => {
+    if (action !== 'save') return false
+    void session.save()
+    return true
+  })
 
   if (!file) {
     return <FileHandOff parameters={parameters} busy={session.busy} error={session.error} />
@@ -96,18 +102,4 @@ export function TextFilePanel(props: TextFilePanelProps) {
       )}
     </>
   )
-}
-
-/** The shortcut also works while the focus is still on the tab or in the explorer. */
-function useSaveKey(active: boolean, save: () => Promise<void>): void {
-  useEffect(() => {
-    if (!active) return
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || !isSaveKey(event)) return
-      event.preventDefault()
-      void save()
-    }
-    window.addEventListener('keydown', onKeyDown)
-    return () => window.removeEventListener('keydown', onKeyDown)
-  })
 }

@@ -132,7 +132,7 @@ export function WorkspaceFileEditor(props: WorkspaceFileEditorProps) {
   )
 }
 
-export function isSaveKey(
+function isSaveKey(
   event: Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKey'>,
 ): boolean {
   const hasModifier = event.metaKey !== event.ctrlKey && !event.altKey && !event.shiftKey

@@ -58,7 +58,13 @@ export function WorkspaceImagePreview({
       </FileHeader>
       {error && <ErrorNote message={error} />}
       <div className={styles.picture}>
-        <img ref={picture} src={image.dataUrl} alt={image.name} draggable={false} />
+        <img
+          ref={picture}
+          src={image.dataUrl}
+          alt={image.name}
+          draggable={false}
+          onError={() => setError('This image is damaged or in a form that can’t be shown here.')}
+        />
       </div>
     </div>
   )

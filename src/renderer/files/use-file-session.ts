@@ -1,13 +1,28 @@
 import { useCallback, useEffect, useMemo, useReducer, useRef } from 'react'
+import type { TextFileRead } from '../../shared/files/types.ts'
 import { kelvoOS } from '../bridge.ts'
 import { errorMessage } from '../shell/workbench-state.ts'
 import { formatByteSize } from '../widgets/formatters.ts'
-import { isPathWithinRoot } from '../widgets/paths.ts'
+import { isPathWithinRoot, lastPathSegments } from '../widgets/paths.ts'
 import { changeSession, isDirty, NEW_SESSION, wouldOverwrite } from './file-session.ts'
 import { readUnsavedEdit, useStoredEdit } from './unsaved-edits.ts'
+import { GONE } from './use-folder-tree.ts'
 
 /** A larger text could be written, but never opened here again. */
 const MAX_BYTES = 900 * 1024
+
+/** Stands for a file that can't be read any more, so that the edits made to it can be seen. */
+function lostFile(path: string, content: string): TextFileRead {
+  const name = lastPathSegments(path)
+  const size = new Blob([content]).size
+  return { ok: true, path, rel: path, name, content, updatedMs: 0, size, isUtf8: true }
+}
+
+function failureWithEdits(error: unknown): string {
+  const message = errorMessage(error)
+  if (message !== GONE) return message
+  return 'This file is no longer on disk. Copy your text to keep it, or put the file back and save again.'
+}
 
 /** Reads a text file, follows its changes on disk, and saves and commits what becomes of it. */
 export function useFileSession(path: string, reloadToken: number | undefined, readOnly: boolean) {
@@ -27,9 +42,13 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
         const isFirst = !latest.current.file && !readOnly
         dispatch({ kind: 'read', file, asked, unsaved: isFirst ? readUnsavedEdit(path) : null })
       } catch (error) {
-        if (asked && number === newestRead.current) {
-          dispatch({ kind: 'failed', message: errorMessage(error) })
+        if (!asked || number !== newestRead.current) return
+        const unsaved = latest.current.file || readOnly ? null : readUnsavedEdit(path)
+        if (unsaved) {
+          dispatch({ kind: 'read', file: lostFile(path, unsaved.content), asked, unsaved })
         }
+        const message = unsaved ? failureWithEdits(error) : errorMessage(error)
+        dispatch({ kind: 'failed', message })
       }
     },
     [path, readOnly],
@@ -89,7 +108,7 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
       }
       dispatch({ kind: 'saved', sent, result: await kelvoOS.saveFile(path, sent) })
     } catch (error) {
-      dispatch({ kind: 'failed', message: errorMessage(error) })
+      dispatch({ kind: 'failed', message: failureWithEdits(error) })
     }
   }
 
@@ -114,7 +133,7 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
       try {
         dispatch({ kind: 'taken-from-disk', file: await kelvoOS.readFile(path) })
       } catch (error) {
-        dispatch({ kind: 'failed', message: errorMessage(error) })
+        dispatch({ kind: 'failed', message: failureWithEdits(error) })
       }
     },
     forgetEdit: storedEdit.forget,

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import type { ConsentRecord } from '../../shared/application/state.ts'
 import { kelvoOS } from '../bridge.ts'
+import { errorMessage } from '../shell/workbench-state.ts'
 import { APP_LOGO_URL } from '../styles/logo.ts'
 import { Button } from '../widgets/Button.tsx'
 import { trapDialogFocus } from '../widgets/dialog-focus.ts'
@@ -37,7 +38,7 @@ export function ConsentGate({ onAccept }: { onAccept: (record: ConsentRecord) =>
     try {
       onAccept(await kelvoOS.acceptConsent(TERMS_VERSION))
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : String(failure))
+      setError(errorMessage(failure))
       setSaving(false)
     }
   }

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react'
 import type { OnboardingAnswers, OnboardingState } from '../../shared/application/state.ts'
 import { kelvoOS } from '../bridge.ts'
 import { OSKIN_PORTRAIT_URL } from '../personas/portraits.ts'
+import { errorMessage } from '../shell/workbench-state.ts'
 import { Button } from '../widgets/Button.tsx'
 import { ErrorNote } from '../widgets/Note.tsx'
 import { lastPathSegments } from '../widgets/paths.ts'
@@ -62,7 +63,7 @@ export function OnboardingWizard({ initialState, onDone }: OnboardingWizardProps
       const workspace = await kelvoOS.openFolderDialog()
       if (workspace?.path) await install(workspace.path)
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : String(failure))
+      setError(errorMessage(failure))
     }
     setIsConnecting(false)
   }
@@ -113,10 +114,20 @@ export function OnboardingWizard({ initialState, onDone }: OnboardingWizardProps
       )}
       {error && <ErrorNote message={error} />}
       <div className={styles.buttons}>
-        <Button look={folder ? 'plain' : 'primary'} disabled={isConnecting} onClick={connect}>
+        <Button
+          look={folder ? 'plain' : 'primary'}
+          autoFocus={!folder}
+          disabled={isConnecting}
+          onClick={connect}
+        >
           {isConnecting ? 'Connecting…' : folder ? 'Choose another folder…' : 'Choose a folder…'}
         </Button>
-        <Button look={folder ? 'primary' : 'quiet'} disabled={isConnecting} onClick={next}>
+        <Button
+          look={folder ? 'primary' : 'quiet'}
+          autoFocus={!!folder}
+          disabled={isConnecting}
+          onClick={next}
+        >
           {folder ? 'Continue' : 'Later'}
         </Button>
       </div>

@@ -1,5 +1,6 @@
 import { Component, type ReactNode } from 'react'
 import { TERMINAL_DOCK_LAYOUT_KEY, TOP_DOCK_LAYOUT_KEY } from '../docks/layout-rules.ts'
+import { errorMessage } from '../shell/workbench-state.ts'
 import { Button } from '../widgets/Button.tsx'
 import { removeStored } from '../widgets/page-storage.ts'
 import styles from './RendererErrorBoundary.module.css'
@@ -13,7 +14,7 @@ function resetLayout(): void {
 /** Replaces a workbench that can't be drawn. A saved layout may be what breaks it, so it can go. */
 export class RendererErrorBoundary extends Component<{ children: ReactNode }> {
   static getDerivedStateFromError(error: unknown) {
-    return { message: error instanceof Error ? error.message : String(error) }
+    return { message: errorMessage(error) }
   }
 
   override state: { message: string | null } = { message: null }

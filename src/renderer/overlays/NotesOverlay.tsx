@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { QuickNote } from '../../shared/files/types.ts'
 import { kelvoOS } from '../bridge.ts'
+import { errorMessage } from '../shell/workbench-state.ts'
 import { Button } from '../widgets/Button.tsx'
 import { Dialog } from '../widgets/Dialog.tsx'
 import { ErrorNote } from '../widgets/Note.tsx'
@@ -65,7 +66,7 @@ export function NotesOverlay({ onClose }: { onClose: () => void }) {
       input.current?.focus()
     } catch (failure) {
       setStatus('failed')
-      setError(failure instanceof Error ? failure.message : String(failure))
+      setError(errorMessage(failure))
     }
   }
 

@@ -5,6 +5,7 @@ import { filterViews } from './filter-views.ts'
 test.each([
   [' AUTO ', ['Automations', 'Automation Runs']],
   ['grid', ['Constellation']],
+  ['constellation', ['Constellation', 'Workspace']],
   ['zzz', []],
 ])('%j finds %j', (query, labels) => {
   expect(filterViews(ALL_VIEWS, query).map((view) => view.label)).toEqual(labels)

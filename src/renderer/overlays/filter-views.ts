@@ -1,7 +1,9 @@
 import type { ViewEntry } from '../shell/view-registry.ts'
 
-/** Ids count too: "grid" finds the view called Constellation. */
+/** Ids count too: "grid" finds the view called Constellation. What is named so comes first. */
 export function filterViews<View extends ViewEntry>(views: readonly View[], query: string): View[] {
   const wanted = query.trim().toLowerCase()
-  return views.filter(({ id, label }) => `${label} ${id}`.toLowerCase().includes(wanted))
+  const isNamed = ({ label }: View) => label.toLowerCase().includes(wanted)
+  const matches = views.filter(({ id, label }) => `${label} ${id}`.toLowerCase().includes(wanted))
+  return [...matches.filter(isNamed), ...matches.filter((view) => !isNamed(view))]
 }

@@ -1,9 +1,9 @@
-import { Button } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
 import { Note } from '../widgets/Note.tsx'
 import { TitledPanel } from '../widgets/TitledPanel.tsx'
 import styles from './BranchFlowPage.module.css'
 import { readBranchFlow } from './branch-flow.ts'
+import { CommandButton } from './CommandButton.tsx'
 import { CommandPreview } from './CommandPreview.tsx'
 import type { SnapshotPageProps } from './DashboardPage.tsx'
 import { Page } from './Page.tsx'
@@ -26,8 +26,9 @@ export function BranchFlowPage({ snapshot, runCommand, commandResult }: Snapshot
             >
               <strong>{name}</strong>
               <code>{branch.sha ?? 'missing'}</code>
+              {/* The record counts from the current branch; the card speaks of its own. */}
               <span>
-                {branch.ahead} ahead · {branch.behind} behind current
+                {branch.behind} ahead · {branch.ahead} behind current
               </span>
             </li>
           ))}
@@ -67,7 +68,9 @@ export function BranchFlowPage({ snapshot, runCommand, commandResult }: Snapshot
           </ul>
         )}
         <div>
-          <Button onClick={() => runCommand('branchStatus')}>Refresh Branch Evidence</Button>
+          <CommandButton commandId="branchStatus" runCommand={runCommand}>
+            Refresh Branch Evidence
+          </CommandButton>
         </div>
         {commandResult?.preview && <CommandPreview text={commandResult.preview} />}
       </TitledPanel>

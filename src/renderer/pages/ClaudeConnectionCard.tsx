@@ -43,9 +43,7 @@ export function ClaudeConnectionCard() {
               </Button>
             )}
             {isClaudeSignedIn(status) && <Button onClick={start}>Switch account</Button>}
-            <Button look="quiet" onClick={() => refresh()}>
-              Check again
-            </Button>
+            <Button onClick={() => refresh()}>Check again</Button>
           </div>
         )}
       </div>

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { CleanupPlan } from '../../shared/files/types.ts'
 import { kelvoOS } from '../bridge.ts'
+import { errorMessage } from '../shell/workbench-state.ts'
 import { Button } from '../widgets/Button.tsx'
 import { ErrorNote } from '../widgets/Note.tsx'
 import { Spinner } from '../widgets/Spinner.tsx'
@@ -19,7 +20,7 @@ export function CleanupPlannerPage() {
     kelvoOS
       .getCleanupPlanner()
       .then(setPlan)
-      .catch((failure) => setError(failure instanceof Error ? failure.message : String(failure)))
+      .catch((failure) => setError(errorMessage(failure)))
   }, [])
   useEffect(refresh, [refresh])
 

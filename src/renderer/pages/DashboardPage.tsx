@@ -1,9 +1,9 @@
 import type { CommandRunResult, SnapshotRecord } from '../../shared/operations/types.ts'
-import { Button } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
 import { MetricTile } from '../widgets/MetricTile.tsx'
 import { TitledItemList } from '../widgets/TitledItemList.tsx'
 import { TitledPanel } from '../widgets/TitledPanel.tsx'
+import { CommandButton } from './CommandButton.tsx'
 import { CommandPreview } from './CommandPreview.tsx'
 import styles from './DashboardPage.module.css'
 import { freshnessRows, issueRows } from './dashboard-rows.ts'
@@ -62,8 +62,12 @@ export function DashboardPage({ snapshot, runCommand, commandResult }: SnapshotP
 
       <TitledPanel title="Safe Commands" className="wide">
         <div className={classNames('button-row', styles.buttons)}>
-          <Button onClick={() => runCommand('branchStatus')}>Run Branch Status</Button>
-          <Button onClick={() => runCommand('kelvoEvals')}>Run Orrelin Evals</Button>
+          <CommandButton commandId="branchStatus" runCommand={runCommand}>
+            Run Branch Status
+          </CommandButton>
+          <CommandButton commandId="kelvoEvals" runCommand={runCommand}>
+            Run Orrelin Evals
+          </CommandButton>
         </div>
         {commandResult && (
           <CommandPreview text={commandResult.preview || `Exit ${commandResult.exitStatus}`} />

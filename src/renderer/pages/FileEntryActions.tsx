@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { RootFileEntry } from '../../shared/files/types.ts'
 import { kelvoOS } from '../bridge.ts'
+import { errorMessage } from '../shell/workbench-state.ts'
 import { Button } from '../widgets/Button.tsx'
 import { formatByteSize, formatFileTimestamp } from '../widgets/formatters.ts'
 import styles from './FilesReportsPage.module.css'
@@ -25,7 +26,7 @@ export function FileEntryActions({ file }: { file: RootFileEntry }) {
     try {
       await run(file.path)
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : String(failure))
+      setError(errorMessage(failure))
     }
     setRunning('')
   }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { LiveSessionRow } from '../../shared/terminals/types.ts'
 import { kelvoOS } from '../bridge.ts'
+import { errorMessage } from '../shell/workbench-state.ts'
 import { formatRelativeAge } from '../widgets/formatters.ts'
 import { ErrorNote } from '../widgets/Note.tsx'
 import { lastPathSegments } from '../widgets/paths.ts'
@@ -31,7 +32,7 @@ export function HomeSessions({ visible, onShow }: HomeSessionsProps) {
         setSessions(answer.sessions)
         setError(answer.ok ? '' : answer.error)
       } catch (failure) {
-        setError(failure instanceof Error ? failure.message : String(failure))
+        setError(errorMessage(failure))
       }
     }
     void refresh()

@@ -2,6 +2,7 @@ import { FolderPlus } from 'lucide-react'
 import { useEffect } from 'react'
 import { AGENT_CLI_LOGO_PATHS } from '../personas/cli-logos.ts'
 import { useWorkspaceDock } from '../shell/dock-context.ts'
+import { KeybindList } from '../shell/KeybindList.tsx'
 import { ShellIcon } from '../shell/ShellIcon.tsx'
 import { TIPS_KEYBINDS } from '../shell/shell-hotkeys.ts'
 import { type GridPreset, useWindowEvent } from '../shell/window-events.ts'
@@ -107,16 +108,7 @@ export function HomeView({ active, visible }: { active: boolean; visible: boolea
             onOpen={dock.onOpenEntry}
           />
           <TitledPanel title="Keys worth knowing">
-            <dl className={styles.keys}>
-              {HINTS.map(({ keys, label }) => (
-                <div key={keys}>
-                  <dt>
-                    <kbd>{keys}</kbd>
-                  </dt>
-                  <dd>{label}</dd>
-                </div>
-              ))}
-            </dl>
+            <KeybindList rows={HINTS} />
           </TitledPanel>
         </div>
       </div>

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { MindAgent, MindReport } from '../../shared/agents/mind.ts'
 import { kelvoOS } from '../bridge.ts'
+import { errorMessage } from '../shell/workbench-state.ts'
 import { classNames } from '../widgets/class-names.ts'
 import { formatRelativeAge } from '../widgets/formatters.ts'
 import { Note } from '../widgets/Note.tsx'
@@ -16,7 +17,7 @@ export function MindPage() {
     kelvoOS
       .getMind()
       .then((answer) => (answer.ok ? setReport(answer) : setFailure(answer.error || 'unavailable')))
-      .catch((error) => setFailure(error instanceof Error ? error.message : String(error)))
+      .catch((error) => setFailure(errorMessage(error)))
   }, [])
 
   return (
@@ -25,7 +26,9 @@ export function MindPage() {
       title="Orrelin Mind"
       lead="Your operating model: 8 agents owning every domain of your world. The registry is the source of truth; this is the structured view (the Constellation is the spatial one)."
     >
-      {failure && <Note tone="warning">Mind registry unavailable ({failure}).</Note>}
+      {failure && (
+        <Note tone="warning">Mind registry unavailable ({failure.replace(/\.$/, '')}).</Note>
+      )}
       {!failure && !report && <Spinner label="Loading your operating model…" />}
       {report && <MindSections report={report} />}
     </Page>

@@ -32,12 +32,13 @@ interface SettingActionProps {
   description: string
   /** The word at the right that says what a press does. */
   action: ReactNode
+  autoFocus?: boolean
   onClick: () => void
 }
 
-export function SettingAction({ name, description, action, onClick }: SettingActionProps) {
+export function SettingAction({ name, description, action, ...rest }: SettingActionProps) {
   return (
-    <button type="button" className={styles.row} onClick={onClick}>
+    <button type="button" className={styles.row} {...rest}>
       <RowText name={name} description={description} />
       <span className={styles.action}>{action}</span>
     </button>

@@ -57,13 +57,20 @@ const FIXED_DEFAULTS = [
 export function SettingsPage(props: SettingsPageProps) {
   const { active, chromeSettings, onUpdateChromeSettings } = props
   const [subPage, setSubPage] = useState<'root' | 'security'>('root')
+  const [cameBack, setCameBack] = useState(false)
 
   useEffect(() => {
-    if (!active) setSubPage('root')
+    if (active) return
+    setSubPage('root')
+    setCameBack(false)
   }, [active])
 
   if (subPage === 'security') {
-    return <SecuritySubPage snapshot={props.snapshot} onBack={() => setSubPage('root')} />
+    const goBack = () => {
+      setCameBack(true)
+      setSubPage('root')
+    }
+    return <SecuritySubPage snapshot={props.snapshot} onBack={goBack} />
   }
   return (
     <Page
@@ -75,6 +82,7 @@ export function SettingsPage(props: SettingsPageProps) {
           name="Security"
           description={SECURITY_LEAD}
           action="Open"
+          autoFocus={cameBack}
           onClick={() => setSubPage('security')}
         />
       </div>
@@ -152,7 +160,11 @@ function SecuritySubPage(props: { snapshot: SnapshotRecord | null; onBack: () =>
     <Page
       title="Security"
       lead={SECURITY_LEAD}
-      actions={<Button onClick={props.onBack}>← Settings</Button>}
+      actions={
+        <Button autoFocus onClick={props.onBack}>
+          ← Settings
+        </Button>
+      }
     >
       {props.snapshot ? (
         <NotBuilt title="Security" purpose={UNBUILT_VIEWS.security} />

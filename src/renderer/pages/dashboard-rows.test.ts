@@ -19,6 +19,12 @@ test('freshness reads as an age, or says what is missing', () => {
       row,
       { ...row, ageH: null, stale: true },
       { ...row, exists: false, stale: true, note: 'missing today' },
+      { ...row, exists: false, note: 'expected 08:30' },
     ]).map(({ meta, body }) => `${meta}, ${body}`),
-  ).toEqual(['3.1h old, fresh', '?h old, stale', 'missing, missing today'])
+  ).toEqual([
+    '3.1h old, fresh',
+    '?h old, stale',
+    'missing, missing today',
+    'missing, expected 08:30',
+  ])
 })

@@ -17,6 +17,6 @@ export function freshnessRows(rows: readonly FreshnessRow[]): TitledItem[] {
   return rows.map((row) => ({
     title: row.label,
     meta: row.exists ? `${row.ageH?.toFixed(1) ?? '?'}h old` : 'missing',
-    body: row.stale ? row.note || 'stale' : 'fresh',
+    body: row.exists && !row.stale ? 'fresh' : row.note || 'stale',
   }))
 }

@@ -12,19 +12,23 @@ export function FileDrawer({ workbench }: { workbench: Workbench }) {
   const state = useStore(workbench.state)
   const { actions, resizing, reportFailure } = workbench
   const bridge = workbench.bridge
-  const mapped = activeFolder(state) ? state.rootNode : state.snapshot?.workspaceMap.nodes.root
-  const needsListing = !mapped && !activeFolder(state)
+  const folder = activeFolder(state)
+  const mapped = folder ? state.rootNode : state.snapshot?.workspaceMap.nodes.root
+  const needsListing = !mapped && !folder
   const listed = useCoreRootNode(
     (needsListing && state.snapshot?.repo.root) || '',
     state.refreshSignal,
   )
   const node = mapped ?? listed
   const width = state.fileDrawerWidth
+  const isEmpty = node?.folders.length === 0 && node.files.length === 0
+  // A folder that vanished lists like an empty one; only its status tells them apart.
+  const problem = folder && isEmpty && state.layerStatus?.ok === false && state.layerStatus.error
 
   return (
     <>
       <aside aria-label="Workspace files" className={styles.drawer} style={{ width }}>
-        {node ? (
+        {node && !problem ? (
           <WorkspaceExplorer
             variant="drawer"
             node={node}
@@ -40,7 +44,8 @@ export function FileDrawer({ workbench }: { workbench: Workbench }) {
         ) : (
           <div className={styles.loading}>
             <h2>Explorer</h2>
-            <p>Loading workspace…</p>
+            <p>{problem || 'Loading workspace…'}</p>
+            {problem && <p>Put {folder.path} back, or disconnect it in the workspace menu.</p>}
           </div>
         )}
       </aside>

@@ -5,7 +5,11 @@ import { NotesOverlay } from '../overlays/NotesOverlay.tsx'
 import { ViewLauncher } from '../overlays/ViewLauncher.tsx'
 import { classNames } from '../widgets/class-names.ts'
 import { Toast } from '../widgets/Toast.tsx'
-import { WorkspaceDockContext, type WorkspaceDockContextValue } from './dock-context.ts'
+import {
+  ActivePanelContext,
+  WorkspaceDockContext,
+  type WorkspaceDockContextValue,
+} from './dock-context.ts'
 import { FileDrawer } from './FileDrawer.tsx'
 import { lazyScreen } from './lazy-screen.tsx'
 import { useStore } from './store.ts'
@@ -47,10 +51,12 @@ export function WorkbenchWindow({ workbench }: { workbench: Workbench }) {
           </div>
         )}
         <WorkspaceDockContext value={context}>
-          <div className={classNames('workspace-shell', styles.shell)}>
-            {state.fileDrawerOpen && <FileDrawer workbench={workbench} />}
-            <WorkbenchDocks workbench={workbench} />
-          </div>
+          <ActivePanelContext value={state.activePanelId}>
+            <div className={classNames('workspace-shell', styles.shell)}>
+              {state.fileDrawerOpen && <FileDrawer workbench={workbench} />}
+              <WorkbenchDocks workbench={workbench} />
+            </div>
+          </ActivePanelContext>
         </WorkspaceDockContext>
       </main>
       <Suspense fallback={null}>
@@ -60,8 +66,10 @@ export function WorkbenchWindow({ workbench }: { workbench: Workbench }) {
             activeView={state.view}
             openTabs={state.openTabs}
             onOpen={(id) => {
-              // Closed at once: while a dialog is open, nothing behind it can take the focus.
-              flushSync(() => set({ launcherOpen: false }))
+              // Closed at once: while a dialog is open, nothing behind it can take the focus. The
+              // dialog gives the focus back to where it was, so the chosen view has to be new to it.
+              flushSync(() => set({ launcherOpen: false, activePanelId: null }))
+              if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
               views.openView(id)
             }}
             onClose={() => set({ launcherOpen: false })}
@@ -87,13 +95,11 @@ export function WorkbenchWindow({ workbench }: { workbench: Workbench }) {
 
 function useDockContext({ state, actions }: Workbench): WorkspaceDockContextValue {
   const current = useStore(state)
-  const { view, activePanelId, terminalPanelOpen, snapshot } = current
-  const { chromeSettings, commandResult, fileDrawerOpen, workspaces } = current
+  const { terminalPanelOpen, snapshot, chromeSettings } = current
+  const { commandResult, fileDrawerOpen, workspaces } = current
   return useMemo(
     () => ({
       ...actions,
-      view,
-      activePanelId,
       terminalPanelOpen,
       snapshot,
       chromeSettings,
@@ -104,8 +110,6 @@ function useDockContext({ state, actions }: Workbench): WorkspaceDockContextValu
     }),
     [
       actions,
-      view,
-      activePanelId,
       terminalPanelOpen,
       snapshot,
       chromeSettings,

@@ -1,4 +1,5 @@
 import { Folder, X } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import { Button } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
 import { useStore } from './store.ts'
@@ -12,6 +13,13 @@ export function WorkspaceSwitcher({ workbench }: { workbench: Workbench }) {
   const state = useStore(workbench.state)
   const { name, meta, color } = workspaceTitle(state)
   const open = state.switcherOpen
+  const pill = useRef<HTMLButtonElement>(null)
+  const wasOpen = useRef(open)
+  useEffect(() => {
+    // The menu took the focus along.
+    if (wasOpen.current && !open && document.activeElement === document.body) pill.current?.focus()
+    wasOpen.current = open
+  }, [open])
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape closes from any button inside.
     <div
@@ -21,6 +29,7 @@ export function WorkspaceSwitcher({ workbench }: { workbench: Workbench }) {
       }}
     >
       <button
+        ref={pill}
         type="button"
         aria-label={`Workspace: ${name}`}
         aria-expanded={open}

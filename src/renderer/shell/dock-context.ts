@@ -42,8 +42,6 @@ export interface WorkspaceDockActions {
 }
 
 export interface WorkspaceDockState {
-  view: ViewId
-  activePanelId: string | null
   terminalPanelOpen: boolean
   snapshot: SnapshotRecord | null
   chromeSettings: ChromeSettings
@@ -54,6 +52,12 @@ export interface WorkspaceDockState {
 }
 
 export type WorkspaceDockContextValue = WorkspaceDockState & WorkspaceDockActions
+
+/**
+ * The panel that keys act on, of both docks. Apart from the rest, which every screen reads: the
+ * screens behind it need not be drawn again for each change of tabs.
+ */
+export const ActivePanelContext = createContext<string | null>(null)
 
 export const WorkspaceDockContext = createContext<WorkspaceDockContextValue | null>(null)
 

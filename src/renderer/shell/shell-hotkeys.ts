@@ -12,7 +12,9 @@ export function pageAction(
 ): PageAction | null {
   if (!(press.metaKey || press.ctrlKey) || press.altKey || press.shiftKey) return null
   if (/^[1-6]$/.test(press.key)) return `digit-${press.key}` as PageAction
-  return press.key.toLowerCase() === 'a' && !isTyping ? 'swap-home' : null
+  const key = press.key.toLowerCase()
+  if (key === 's') return 'save'
+  return key === 'a' && !isTyping ? 'swap-home' : null
 }
 
 export function isTextField(element: Element | null): boolean {

@@ -40,6 +40,7 @@ test.each([
   [{ key: '2' }, null],
   [{ key: '2', ctrlKey: true, shiftKey: true }, null],
   [{ key: 'A', ctrlKey: true }, 'swap-home'],
+  [{ key: 's', metaKey: true }, 'save'],
 ])('%o means %s', (press, action) => {
   const released = { metaKey: false, ctrlKey: false, altKey: false, shiftKey: false }
   expect(pageAction({ ...released, ...press }, false)).toBe(action)

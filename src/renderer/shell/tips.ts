@@ -21,10 +21,14 @@ export const WORKSPACE_TIPS = [
 
 /** The colours of the explorer's git marks. */
 export const GIT_STATUS_LEGEND = [
-  { color: '#34a98a', label: 'New', description: 'Untracked or newly added file.' },
-  { color: '#d6a11d', label: 'Modified', description: 'Tracked file with uncommitted changes.' },
-  { color: '#4cc9f0', label: 'Renamed', description: 'Moved or renamed.' },
-  { color: '#e11d48', label: 'Deleted', description: 'Removed, or a merge conflict.' },
+  { color: 'var(--git-new)', label: 'New', description: 'Untracked or newly added file.' },
+  {
+    color: 'var(--git-modified)',
+    label: 'Modified',
+    description: 'Tracked file with uncommitted changes.',
+  },
+  { color: 'var(--git-renamed)', label: 'Renamed', description: 'Moved or renamed.' },
+  { color: 'var(--git-deleted)', label: 'Deleted', description: 'Removed, or a merge conflict.' },
 ] as const
 
 interface IconGuideRow {

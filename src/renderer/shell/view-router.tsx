@@ -77,12 +77,11 @@ function commands({ runCommand, commandResult }: WorkspaceDockContextValue) {
 
 function terminalScreen({ dock, active, visible, panelId, parameters }: ScreenInput): ReactNode {
   const terminal = parameters as TerminalPanelParameters
-  const seen = visible && (terminal.region !== 'bottom' || dock.terminalPanelOpen)
   return (
     <TerminalPane
       key={panelId}
-      active={active && seen}
-      visible={seen}
+      active={active}
+      visible={visible}
       autoStart={terminal.autoStart === true}
       cwd={terminal.cwd}
       initialCommand={terminal.initialCommand}

@@ -6,6 +6,7 @@ import type { DragSource } from '../docks/panels.ts'
 import { createTabDrags } from '../docks/tear-out.ts'
 import { createTerminalTabs } from '../docks/terminal-tabs.ts'
 import { createViewTabs } from '../docks/view-tabs.ts'
+import { stopBrowserCommands } from './browser-commands.ts'
 import type { DockRegion, WorkspaceDockActions } from './dock-context.ts'
 import { createExternalOpens, looseEntry } from './external-opens.ts'
 import { createGates } from './gates.ts'
@@ -133,6 +134,7 @@ export function createWorkbench(parts: ShellParts) {
         ...listenToScreens(),
         snapshots.poll(document),
         drags.listen(),
+        stopBrowserCommands(window),
         hotkeyRouter.addShell(handleHotkey),
         bridge.onHotkey((action) => void hotkeyRouter.route(action)),
         bridge.onWorkspacesChanged(workspaces.setRegistry),

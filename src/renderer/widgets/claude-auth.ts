@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { ClaudeAuthStatus } from '../../shared/agents/claude-auth.ts'
 import { kelvoOS } from '../bridge.ts'
+import { errorMessage } from '../shell/workbench-state.ts'
 
 type Subscriber = (status: ClaudeAuthStatus) => void
 
@@ -33,7 +34,7 @@ export function createClaudeAuthStatusStore(ask: () => Promise<ClaudeAuthStatus>
         authenticated: !!answer.authenticated,
       })
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error)
+      const message = errorMessage(error)
       return publish({ ok: false, installed: false, authenticated: false, error: message })
     }
   }

@@ -12,16 +12,3 @@ export function releaseTerminalSession(id: string | null | undefined): void {
 export function isTerminalSessionHeld(id: string | null | undefined): boolean {
   return !!id && HELD_TERMINAL_SESSIONS.has(id)
 }
-
-/** What the old pane of a held session showed, for the new one to begin with. */
-const screens = new Map<string, string>()
-
-export function leaveTerminalScreen(id: string, screen: string): void {
-  screens.set(id, screen)
-}
-
-export function takeTerminalScreen(id: string): string {
-  const screen = screens.get(id) ?? ''
-  screens.delete(id)
-  return screen
-}

@@ -1,0 +1,195 @@
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { startRealApp } from '../e2e/real-app.ts'
+import { type Figure, median } from './figure.ts'
+
+const LINES = 5000
+const KEYS = 100
+/** As fast as people type: the editor does its other work between two keys. */
+const KEY_PAUSE_MS = 80
+const SWITCHES = 60
+const REOPENINGS = 7
+const FILES = 300
+/** With the home view and the long file, six tabs. */
+const VIEWS = ['Dashboard', 'Settings', 'Files', 'Branches']
+
+export async function run(): Promise<Figure[]> {
+  const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-bench-workbench-')))
+  const app = await startRealApp()
+  try {
+    const file = createWorkspace(folder)
+    await passGates(app.page, folder)
+    const memory = await pageMemory(app.page)
+    await openTabs(app.page, file)
+    const switches = await switchViews(app.page)
+    const reopenings: number[] = []
+    for (let count = 0; count < REOPENINGS; count += 1) reopenings.push(await reopen(app.page))
+    const keys = await typeInFile(app.page)
+    return [
+      {
+        name: 'Reopening a workspace of six tabs until the explorer shows its rows',
+        value: median(reopenings),
+        unit: 'ms',
+        limit: 1000,
+      },
+      {
+        name: `Key to paint in a file of ${LINES} lines, median`,
+        value: median(keys),
+        unit: 'ms',
+        limit: 60,
+      },
+      {
+        name: `Key to paint in a file of ${LINES} lines, worst`,
+        value: Math.max(...keys),
+        unit: 'ms',
+        limit: 150,
+      },
+      {
+        name: 'Switching views',
+        value: median(switches),
+        unit: 'ms',
+        limit: 100,
+      },
+      { name: 'Page memory with the default layout', value: memory, unit: 'MB', limit: 50 },
+    ]
+  } finally {
+    await app.stop()
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+function createWorkspace(folder: string): string {
+  mkdirSync(join(folder, 'src'))
+  for (let index = 0; index < FILES; index += 1) {
+    writeFileSync(join(folder, `note-${index}.md`), `# Note ${index}\n`)
+  }
+  const file = join(folder, 'src', 'long.ts')
+  const lines = Array.from(
+    { length: LINES },
+    (_, index) => `export const value${index} = { id: ${index}, name: 'value ${index}' } // kept`,
+  )
+  writeFileSync(file, lines.join('\n'))
+  return file
+}
+
+async function passGates(page: Page, folder: string): Promise<void> {
+  await page.evaluate(async (path) => {
+    await window.kelvoOS.acceptConsent()
+    await window.kelvoOS.setOnboardingState({ completed: true })
+    const workspace = await window.kelvoOS.addWorkspace(path)
+    await window.kelvoOS.setActiveWorkspace(workspace.id)
+  }, folder)
+  await page.reload()
+  await tab(page, 'Constellation').waitFor()
+}
+
+function tab(page: Page, name: string) {
+  return page.locator('[data-dock="top"]').getByRole('tab', { name, exact: true })
+}
+
+/** Without what only waits to be collected; pictures and the like are kept outside the heap. */
+async function pageMemory(page: Page): Promise<number> {
+  const session = await page.context().newCDPSession(page)
+  await page.getByText('Recent files').waitFor()
+  await session.send('HeapProfiler.collectGarbage')
+  const usage = await session.send('Runtime.getHeapUsage')
+  return (usage.usedSize + usage.embedderHeapUsedSize + usage.backingStorageSize) / 1e6
+}
+
+async function openTabs(page: Page, file: string): Promise<void> {
+  for (const view of VIEWS) {
+    await page.keyboard.press('Control+k')
+    await page.getByRole('dialog').getByRole('combobox').fill(view)
+    await page.keyboard.press('Enter')
+    await tab(page, view).waitFor()
+  }
+  await page.evaluate((path) => {
+    window.dispatchEvent(new CustomEvent('orrelin:open-workspace-file', { detail: { path } }))
+  }, file)
+  await tab(page, 'long.ts').waitFor()
+  await page.getByRole('button', { name: 'Edit', exact: true }).waitFor()
+}
+
+/** From each press until the frame that answers it is painted: another panel, or the typed key. */
+async function measurePresses(
+  page: Page,
+  type: 'keydown' | 'pointerdown',
+  presses: readonly (() => Promise<void>)[],
+): Promise<number[]> {
+  const times = await page.evaluateHandle((type) => {
+    const times: number[] = []
+    const shown = () => document.querySelector('[data-global-active="true"]')?.id
+    const onPress = ({ timeStamp }: Event) => {
+      const before = shown()
+      const nextFrame = () => {
+        if (type === 'pointerdown' && shown() === before) {
+          requestAnimationFrame(nextFrame)
+          return
+        }
+        // The message comes after the frame has been painted.
+        const { port1, port2 } = new MessageChannel()
+        port1.onmessage = () => times.push(performance.now() - timeStamp)
+        port2.postMessage(null)
+      }
+      requestAnimationFrame(nextFrame)
+    }
+    window.addEventListener(type, onPress, { capture: true })
+    return times
+  }, type)
+  for (const [index, press] of presses.entries()) {
+    await press()
+    await page.waitForFunction(([times, count]) => times.length === count, [
+      times,
+      index + 1,
+    ] as const)
+  }
+  return times.jsonValue()
+}
+
+function switchViews(page: Page): Promise<number[]> {
+  const presses = Array.from({ length: SWITCHES }, (_, index) => {
+    const name = VIEWS[index % VIEWS.length]!
+    return () => tab(page, name).click()
+  })
+  return measurePresses(page, 'pointerdown', presses)
+}
+
+async function reopen(page: Page): Promise<number> {
+  await page.reload({ waitUntil: 'commit' })
+  return page.evaluate(async () => {
+    const find = async (selector: string) => {
+      for (;;) {
+        const element = document.querySelector<HTMLElement>(selector)
+        if (element) return element
+        await new Promise(requestAnimationFrame)
+      }
+    }
+    ;(await find('[aria-label="Open file drawer"]')).click()
+    await find('[aria-label="Workspace files"] [role="treeitem"]')
+    const tabs = document.querySelectorAll('[data-dock="top"] [role="tab"]').length
+    if (tabs < 6) throw new Error(`Only ${tabs} tabs are back`)
+    return performance.now()
+  })
+}
+
+async function typeInFile(page: Page): Promise<number[]> {
+  await tab(page, 'long.ts').click()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await page.waitForFunction(() => document.activeElement?.closest('.cm-editor'))
+  const text = 'const typed = 1;'
+  const presses = Array.from({ length: KEYS }, (_, index) => {
+    const key = text[index % text.length]!
+    return async () => {
+      await wait(KEY_PAUSE_MS)
+      await page.keyboard.press(key)
+    }
+  })
+  const times = await measurePresses(page, 'keydown', presses)
+  if (!(await page.locator('.cm-content').innerText()).includes('const typed = 1')) {
+    throw new Error('The keys did not reach the file')
+  }
+  return times
+}

@@ -1,0 +1,93 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { join } from 'node:path'
+import type axe from 'axe-core'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ALL_VIEWS, isViewBuilt } from '../src/renderer/shell/view-registry.ts'
+import { type RealApp, startRealApp } from './real-app.ts'
+
+const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
+
+let app: RealApp
+let page: Page
+
+beforeAll(async () => {
+  app = await startRealApp()
+  page = app.page
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+})
+afterAll(() => app?.stop())
+
+/** What breaks WCAG A or AA on the screen as it stands, a line each. */
+async function violations(screen: string): Promise<string[]> {
+  if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(AXE)
+  const found = await page.evaluate(async (values) => {
+    const { run } = (window as unknown as { axe: typeof axe }).axe
+    const runOnly = { type: 'tag', values } as const
+    const result = await run({ runOnly, resultTypes: ['violations'], preload: false })
+    return result.violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
+  }, RULES)
+  return found.map((line) => `${screen}: ${line}`)
+}
+
+test('the first run', async () => {
+  await page.getByRole('checkbox').check()
+  const found = await violations('Terms')
+  await page.getByRole('button', { name: 'Continue to Orrelin OS' }).click()
+  for (const next of ['Continue', 'Later', 'Open the workbench']) {
+    const button = page.getByRole('button', { name: next })
+    await button.waitFor()
+    found.push(...(await violations(`Setup before "${next}"`)))
+    await button.click()
+  }
+  for (const next of ['Take the tour', 'Next', 'Next', 'Next', 'Start building']) {
+    const button = page.getByRole('button', { name: next })
+    await button.waitFor()
+    found.push(...(await violations(`Tour before "${next}"`)))
+    await button.click()
+  }
+  expect(found).toEqual([])
+})
+
+test('every view', async () => {
+  const found: string[] = []
+  // One stands for all that aren't built: they share their notice.
+  for (const { id, label } of ALL_VIEWS.filter(({ id }) => isViewBuilt(id) || id === 'mail')) {
+    await page.keyboard.press('Control+k')
+    const launcher = page.getByRole('dialog', { name: 'Open view' })
+    await launcher.getByRole('combobox').fill(label)
+    await launcher.getByRole('option', { name: label }).first().click()
+    await page.locator(`[data-dock="top"] [role="tab"][aria-selected="true"]`).first().waitFor()
+    found.push(...(await violations(id)))
+  }
+  expect(found).toEqual([])
+})
+
+test('files and overlays', async () => {
+  const found: string[] = []
+  await page.getByRole('button', { name: 'Open file drawer' }).click()
+  await page.getByRole('treeitem', { name: 'reports' }).click()
+  found.push(...(await violations('explorer')))
+
+  writeFileSync(join(app.core, 'dot.svg'), '<svg xmlns="http://www.w3.org/2000/svg"/>')
+  for (const name of ['README.md', 'package.json', 'dot.svg', 'gone.md']) {
+    const path = join(app.core, name)
+    await page.evaluate(
+      (detail) => {
+        window.dispatchEvent(new CustomEvent('orrelin:open-workspace-file', { detail }))
+      },
+      { path },
+    )
+    await page.getByRole('tab', { name, exact: true }).waitFor()
+    found.push(...(await violations(name)))
+  }
+  for (const keys of ['Control+k', 'Control+Shift+n']) {
+    await page.keyboard.press(keys)
+    await page.getByRole('dialog').waitFor()
+    found.push(...(await violations(keys)))
+    await page.keyboard.press('Escape')
+  }
+  expect(found).toEqual([])
+})
