@@ -2,6 +2,7 @@ import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { readlinkSync, rmSync } from 'node:fs'
 import { hostname } from 'node:os'
 import path from 'node:path'
+import { createInterface } from 'node:readline'
 import type { Readable, Writable } from 'node:stream'
 import { connectDevTools, type DevTools } from './devtools.ts'
 
@@ -158,11 +159,12 @@ function clearLeftovers(profile: string) {
 }
 
 function keepLastLines(stream: Readable): () => string[] {
-  let text = ''
-  stream.on('data', (chunk) => {
-    text = (text + chunk).slice(-4000)
+  const lines: string[] = []
+  createInterface({ input: stream }).on('line', (line) => {
+    // Without a system bus Chromium complains of that all the time.
+    if (line.trim() === '' || /dbus|^DevTools listening/.test(line)) return
+    lines.push(line)
+    if (lines.length > 5) lines.shift()
   })
-  // Without a system bus Chromium complains of that all the time, and of nothing else.
-  const isTelling = (line: string) => line.trim() !== '' && !line.includes('dbus/')
-  return () => text.split('\n').filter(isTelling).slice(-5)
+  return () => lines
 }

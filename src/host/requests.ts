@@ -88,7 +88,7 @@ export interface RequestRules {
   mainFrameId: string
   answer: Answer
   /** Asked for documents of the main frame only. */
-  mayLoad(url: string): boolean
+  mayLoad(url: string): boolean | Promise<boolean>
 }
 
 /** Every document request passes here, and so does all that the private origins are asked for. */
@@ -117,7 +117,7 @@ async function decide(
 ): Promise<void> {
   const { requestId, request, resourceType, frameId } = paused
   const isMainDocument = resourceType === 'Document' && frameId === rules.mainFrameId
-  if (isMainDocument && !rules.mayLoad(request.url)) {
+  if (isMainDocument && !(await rules.mayLoad(request.url))) {
     // An aborted request leaves the document that asked for it in place.
     await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     return

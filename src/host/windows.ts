@@ -4,8 +4,8 @@ import { type Bridge, createBridge } from './bridge.ts'
 import type { DevTools } from './devtools.ts'
 import { watchDocument } from './document-watch.ts'
 import { createQueue, type Queue } from './queue.ts'
-import { createAnswers, guardRequests } from './requests.ts'
-import { isAllowedNavigation, isPopoutUrl, type Shell } from './shell-urls.ts'
+import { createAnswers, guardRequests, type RequestRules } from './requests.ts'
+import { isAllowedNavigation, isPopoutUrl, isShellUrl, type Shell } from './shell-urls.ts'
 import type { Target } from './targets.ts'
 import { createWindow, type ManagedWindow } from './window.ts'
 import { bindingName } from './wire.ts'
@@ -62,7 +62,7 @@ export function createWindows(options: WindowsOptions): Windows {
   async function prepare(
     { session, info }: Target,
     window: ManagedWindow,
-    mayLoad: (url: string) => boolean,
+    mayLoad: RequestRules['mayLoad'],
   ) {
     await Promise.all([
       guardRequests(session, {
@@ -131,21 +131,24 @@ export function createWindows(options: WindowsOptions): Windows {
     session.on('Page.windowOpen', ({ url }) => requested.put(url))
     session.on('Inspector.targetCrashed', crashed)
     session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId) return
       // The blank document that the window started with.
-      if (frame.parentId || (!hadShell && frame.url.startsWith('data:'))) return
+      hadShell ||= isShellUrl(shell, frame.url)
+      if (!hadShell) return
       bridge.forgetDocument()
       if (hasShell) {
         closePopouts(targetId)
         window.emit('reloading')
       }
       hasShell = isAllowedNavigation(shell, frame.url)
-      hadShell ||= hasShell
       if (hasShell || frame.unreachableUrl) return
       console.warn(`[orrelin-os] Restoring app shell after unexpected document URL: ${frame.url}`)
       loadShell()
     })
-    await Promise.all([
-      prepare(target, window, (url) => {
+    const prepared = Promise.all([
+      prepare(target, window, async (url) => {
+        // The load starts while its guards are still on their way, and waits for them here.
+        await prepared
         const isAllowed = isAllowedNavigation(shell, url)
         if (!isAllowed)
           console.warn(`[orrelin-os] Blocked top-level navigation outside app shell: ${url}`)
@@ -155,9 +158,10 @@ export function createWindows(options: WindowsOptions): Windows {
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: bridgeScript }),
       session.send('Runtime.runIfWaitingForDebugger'),
     ])
+    loadShell()
     add({ window, targetId, requested }, closed)
     closed.then(bridge.forgetDocument)
-    loadShell()
+    await prepared
     return window
   }
 
