@@ -6,7 +6,7 @@ import { RENDERER_CSP } from '../shared/application/content-security-policy.ts'
 import { developmentServerUrl } from './application/development-server.ts'
 import { exitWithStartFailure, showSystemBox } from './application/start-failure.ts'
 import { type StartUp, startUp } from './application/startup.ts'
-import { type ComposedApp, composeApp } from './compose.ts'
+import type { ComposedApp } from './compose.ts'
 
 const DENIED_PERMISSIONS = [
   'media',
@@ -39,8 +39,8 @@ for (const event of ['uncaughtException', 'unhandledRejection']) {
 }
 
 async function start(startup: StartUp): Promise<void> {
-  // Chromium takes longest to start, so it starts first. Its events can't come before a window
-  // is open, and that waits until everything they need is there.
+  // Chromium takes longest to start, so it starts first and the rest of the app loads meanwhile.
+  // Its events can't come before a window is open, and that waits until all they need is there.
   let app: ComposedApp
   const host = await createHost({
     appName: startup.APP_DISPLAY_NAME,
@@ -68,6 +68,7 @@ async function start(startup: StartUp): Promise<void> {
       app.quit.requestQuit(1)
     },
   })
+  const { composeApp } = await import('./compose.ts')
   app = composeApp(startup, host)
   // Also on a way out that nobody asked for, no child may stay behind.
   process.once('exit', app.quit.stopNow)

@@ -74,7 +74,8 @@ export function createTerminals(app: App, workspaces: Workspaces) {
       if (sessions.terminalOwnedByOther(id, page)) return
       snapshots.save(id, text(data), active === true)
     },
-    'terminal:restoreSnapshot': () => snapshots.restore((id) => sessions.sessions.has(id)),
+    // After a reload, a program may outlive its page for a while: its owner is gone at once.
+    'terminal:restoreSnapshot': () => snapshots.restore((id) => sessions.sessionOwners.has(id)),
     'kelvo:listSessions': (_page, filter) =>
       envelope(
         () => ({ ok: true as const, sessions: listSessionMetas(transcriptFolder, filter) }),

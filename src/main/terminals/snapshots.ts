@@ -1,7 +1,7 @@
 import { chmodSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { TerminalRestoredSnapshot } from '../../shared/terminals/types.ts'
-import { isRecord, text } from '../application/arguments.ts'
+import { isRecord } from '../application/arguments.ts'
 import { readJson, writeFileAtomically } from '../application/files.ts'
 import { scrubSecrets } from './clean-text.ts'
 
@@ -41,14 +41,16 @@ export function createSnapshots(folder: string) {
       }
     },
 
-    /** Hands out the best snapshot and forgets all of them, so that it is painted once. */
+    /**
+     * Hands out the best snapshot and forgets the others, so that history is painted once. Those of
+     * live sessions stay: a quiet terminal saves nothing new.
+     */
     restore(isLive: (sessionId: string) => boolean): TerminalRestoredSnapshot {
       try {
-        const files = snapshotFiles(folder)
+        const files = snapshotFiles(folder).filter((file) => !isLive(basename(file, '.json')))
         const best = files
           .map((file) => readSnapshot(file))
           .filter((snapshot) => snapshot !== null)
-          .filter((snapshot) => !isLive(snapshot.sessionId))
           .sort((a, b) => Number(b.active) - Number(a.active) || b.savedAt - a.savedAt)[0]
         if (!best) return { ok: false }
         for (const file of files) removeQuietly(file)
@@ -71,13 +73,12 @@ function snapshotFiles(folder: string): string[] {
     .map((name) => join(folder, name))
 }
 
-function readSnapshot(file: string): TerminalSnapshotRecord | null {
+function readSnapshot(file: string): Omit<TerminalSnapshotRecord, 'v' | 'sessionId'> | null {
   const value = readJson(file)
   if (!isRecord(value) || typeof value.data !== 'string' || !value.data) return null
   const savedAt = Number(value.savedAt)
   if (!savedAt || Date.now() - savedAt > TERMINAL_SNAPSHOT_TTL_MS) return null
-  const { data } = value
-  return { v: 1, sessionId: text(value.sessionId), active: value.active === true, savedAt, data }
+  return { active: value.active === true, savedAt, data: value.data }
 }
 
 function pruneTerminalSnapshots(folder: string): void {

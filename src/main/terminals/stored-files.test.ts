@@ -21,7 +21,7 @@ test('the best snapshot of an ended session is handed out once', () => {
 
   const isLive = (id: string) => id === 'live'
   expect(snapshots.restore(isLive)).toMatchObject({ ok: true, data: 'active password=[REDACTED]' })
-  expect(readdirSync(folder)).toEqual([])
+  expect(readdirSync(folder)).toEqual(['live.json'])
   expect(snapshots.restore(isLive)).toEqual({ ok: false })
 })
 

@@ -1,9 +1,11 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { closeSync, openSync, readdirSync, readFileSync, readSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { SessionMeta } from '../../shared/terminals/types.ts'
 import { record, text } from '../application/arguments.ts'
 
 const FRONT_MATTER = /^---\n([\s\S]*?)\n---(?:\n|$)/
+/** Years of transcripts are listed at once, so only the part that can hold front matter is read. */
+const HEAD_BYTES = 16 * 1024
 
 export function listSessionMetas(folder: string, filter: unknown): SessionMeta[] {
   const { agent, surface } = record(filter)
@@ -49,7 +51,7 @@ function transcriptNames(folder: string): string[] {
 
 function readFrontMatter(path: string): Record<string, string> | null {
   try {
-    const block = FRONT_MATTER.exec(readFileSync(path, 'utf8'))?.[1] ?? ''
+    const block = FRONT_MATTER.exec(readHead(path))?.[1] ?? ''
     const fields: Record<string, string> = Object.create(null)
     for (const [, name, value] of block.matchAll(/^([A-Za-z_]+):(.*)$/gm)) {
       fields[name!] = value!.trim()
@@ -57,5 +59,15 @@ function readFrontMatter(path: string): Record<string, string> | null {
     return fields
   } catch {
     return null
+  }
+}
+
+function readHead(path: string): string {
+  const file = openSync(path, 'r')
+  try {
+    const head = Buffer.allocUnsafe(HEAD_BYTES)
+    return head.toString('utf8', 0, readSync(file, head, 0, HEAD_BYTES, 0))
+  } finally {
+    closeSync(file)
   }
 }

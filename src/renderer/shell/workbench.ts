@@ -124,9 +124,10 @@ export function createWorkbench(parts: ShellParts) {
     /** Begins everything that lives as long as the root; answers how to end it. */
     start(): () => void {
       resizing.readStored()
-      void snapshots.refresh()
-      void workspaces.refresh()
+      // First, since nothing shows before the gates have their answer.
       void gates.read()
+      void workspaces.refresh()
+      void snapshots.refresh()
       const onPageHide = () => writer.flushAll()
       window.addEventListener('pagehide', onPageHide)
       window.addEventListener('keydown', onKeyDown, { capture: true })

@@ -1,6 +1,7 @@
 import { FitAddon } from '@xterm/addon-fit'
 import { SearchAddon } from '@xterm/addon-search'
 import { SerializeAddon } from '@xterm/addon-serialize'
+import { Unicode11Addon } from '@xterm/addon-unicode11'
 import { WebglAddon } from '@xterm/addon-webgl'
 import { type ITerminalOptions, type ITheme, Terminal } from '@xterm/xterm'
 import '@xterm/xterm/css/xterm.css'
@@ -66,7 +67,9 @@ export function createEmulator(host: HTMLElement, options: ITerminalOptions, use
   const fitting = new FitAddon()
   const search = new SearchAddon()
   const serializer = new SerializeAddon()
-  for (const addon of [fitting, search, serializer]) terminal.loadAddon(addon)
+  for (const addon of [fitting, search, serializer, new Unicode11Addon()]) terminal.loadAddon(addon)
+  // Programs count two columns for an emoji; by default the emulator counts one, and lines drift.
+  terminal.unicode.activeVersion = '11'
   terminal.open(host)
   if (useGpu) loadGpuRenderer(terminal)
 
