@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { scrubSecrets, stripAnsi } from './clean-text.ts'
 import { scrubEnvSecrets } from './scrub-env.ts'
+import { transcriptBody } from './transcripts.ts'
 
 // Put together here so that no scanner takes this file for a leak.
 const body = 'Ab1'.repeat(8)
@@ -30,8 +31,17 @@ test('masks what stands behind a secret label when it is long enough', () => {
 
 test('stays quick on hostile output', () => {
   const started = performance.now()
-  for (const unit of ['eyJ', 'eyJaaaaaaaa.', 'a:', 'a://b:', '-----BEGIN ', 'token ', '\x1b]']) {
-    scrubSecrets(stripAnsi(unit.repeat(400_000 / unit.length)))
+  for (const unit of [
+    'eyJ',
+    'eyJaaaaaaaa.',
+    'a:',
+    'a://b:',
+    '-----BEGIN ',
+    'token ',
+    '\x1b]',
+    '\r',
+  ]) {
+    transcriptBody([unit.repeat(400_000 / unit.length)])
   }
   expect(performance.now() - started).toBeLessThan(3000)
 })

@@ -136,8 +136,11 @@ function oneLine(value: string): string {
   return scrubSecrets(value.replace(/\p{Cc}|[\u2028\u2029]/gu, ' '))
 }
 
-function transcriptBody(chunks: string[]): string {
-  const output = stripAnsi(chunks.join('')).replace(/\r*\n\r*/g, '\n')
+export function transcriptBody(chunks: string[]): string {
+  // In two steps, since one would take minutes over a long run of carriage returns.
+  const output = stripAnsi(chunks.join(''))
+    .replace(/\r+/g, '\r')
+    .replace(/\r?\n\r?/g, '\n')
   return (
     scrubSecrets(output)
       .replace(/\n{3,}/g, '\n\n')

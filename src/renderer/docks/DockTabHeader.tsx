@@ -14,18 +14,16 @@ export function DockTabHeader({ id, title, parameters, close, setTitle }: PanelT
   const dock = useContext(WorkspaceDockContext)
   const [renaming, setRenaming] = useState(false)
   const isUnsaved = useIsUnsaved(id)
-  const tab = useRef<HTMLDivElement>(null)
+  const header = useRef<HTMLDivElement>(null)
   const inUse = useContext(ActivePanelContext) === id
   useEffect(() => {
-    // The library does so too, but before the new tab has its width.
-    if (inUse) tab.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    if (!inUse) return
+    // The library scrolls to a new tab before its title has given it a width.
+    const frame = requestAnimationFrame(() =>
+      header.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' }),
+    )
+    return () => cancelAnimationFrame(frame)
   }, [inUse])
-  const header = useRef<HTMLDivElement>(null)
-  // The library scrolls to a new tab before its title has given it a width.
-  useEffect(() => {
-    const tab = header.current?.closest('[role="tab"][aria-selected="true"]')
-    tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [])
 
   function save(text: string): void {
     setRenaming(false)

@@ -16,6 +16,8 @@ const OnboardingWizard = lazyScreen(
   async () => (await import('../onboarding/OnboardingWizard.tsx')).OnboardingWizard,
 )
 
+const SLOW_START_MS = 300
+
 /** The one component the page mounts: first the gates, then the workbench. */
 export function WorkbenchRoot() {
   const [workbench] = useState(makeWorkbench)
@@ -59,6 +61,12 @@ function Gates({ workbench }: { workbench: Workbench }) {
   return <WorkbenchWindow workbench={workbench} />
 }
 
+/** Says nothing at first: the answers usually come before a text could be read. */
 function BootLoading() {
-  return <div className="boot-loading">Loading…</div>
+  const [isSlow, setIsSlow] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setIsSlow(true), SLOW_START_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return isSlow && <div className="boot-loading">Loading…</div>
 }

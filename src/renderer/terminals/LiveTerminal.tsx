@@ -106,18 +106,20 @@ interface EndedCardProps {
 function EndedCard({ exitCode, onRestart }: EndedCardProps) {
   return (
     <div role="alert" className={styles.ended}>
-      <strong>Session ended</strong>
-      <span>exit code {exitCode}</span>
-      {onRestart && (
-        <Button look="primary" onClick={onRestart}>
-          Restart session
-        </Button>
-      )}
-      <p>
-        {onRestart
-          ? 'Your input was not lost. Restart, then resubmit your prompt.'
-          : 'This session has ended. Close this pane to start a new one.'}
-      </p>
+      <div>
+        <strong>Session ended</strong>
+        <span>exit code {exitCode}</span>
+        {onRestart && (
+          <Button look="primary" onClick={onRestart}>
+            Restart session
+          </Button>
+        )}
+        <p>
+          {onRestart
+            ? 'Your input was not lost. Restart, then resubmit your prompt.'
+            : 'This session has ended. Close this pane to start a new one.'}
+        </p>
+      </div>
     </div>
   )
 }
