@@ -165,7 +165,13 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     const { cwd, sessionContext, execPreset, persistent } = parts.props()
     const options = typeof persistent === 'boolean' ? { persistent } : undefined
     const { id } = await kelvoOS.terminalCreate(cwd, sessionContext, execPreset, options)
-    if (disposed) kelvoOS.terminalKill(id).catch(() => {})
+    if (disposed) {
+      kelvoOS.terminalKill(id).catch(() => {})
+      return id
+    }
+    session.expect(id)
+    // Before the shell prints its prompt, which would be broken at another width.
+    refit()
     return id
   }
 

@@ -10,6 +10,8 @@ import { createSessionClient, type SessionClient } from './session-client.ts'
 let shown: string
 let sent: unknown[][]
 let place: { inFront: boolean; visible: boolean }
+/** False for an emulator that is still busy with what it got. */
+let processes: boolean
 let replay: (answer: Partial<TerminalReplay>) => void
 let pushData: (payload: TerminalDataPush) => void
 let pushExit: (payload: TerminalExitPush) => void
@@ -19,6 +21,7 @@ beforeEach(() => {
   shown = ''
   sent = []
   place = { inFront: true, visible: true }
+  processes = true
 })
 afterEach(() => vi.useRealTimers())
 
@@ -53,7 +56,7 @@ function client({ isMirror = false } = {}): SessionClient {
     isMirror,
     write(text, onProcessed) {
       shown += text
-      onProcessed?.()
+      if (processes) onProcessed?.()
     },
     isInFront: () => place.inFront,
     isVisible: () => place.visible,
@@ -132,6 +135,26 @@ test('output behind other panes is gathered, and written before any input', asyn
   expect(shown).toHaveLength(65_538)
   pushExit({ id: 's', seq: 4, exitCode: 0 })
   expect(sent).toContainEqual(['exit', 's', 0])
+})
+
+test('floods behind other panes are drawn in turn, and a pane that closes gives its turn up', () => {
+  place = { inFront: false, visible: false }
+  processes = false
+  const [first, second] = ['a', 'b'].map((letter) => {
+    const session = client()
+    session.expect('s')
+    session.mirror()
+    live(1, letter.repeat(65_536))
+    live(2, 'c')
+    return session
+  })
+  const letters = () => shown.replaceAll(/(.)\1+/g, '$1')
+  expect(letters()).toBe('a')
+  first!.dispose(true)
+  expect(letters()).toBe('ab')
+  second!.flush()
+  expect(letters()).toBe('abc')
+  second!.dispose(true)
 })
 
 test('a closed pane ends its session, unless that moves to another pane', async () => {

@@ -1,5 +1,6 @@
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import type { TerminalEvent } from '../../shared/terminals/types.ts'
+import { takeTurn } from './background-turns.ts'
 
 type Bridge = Pick<
   KelvoOS,
@@ -39,8 +40,10 @@ export function createSessionClient(parts: SessionClientParts) {
   let disposed = false
   let lastSeq = 0
   let early: TerminalEvent[] = []
-  let batch = ''
-  let batchSeq = 0
+  /** Gathered while the pane is behind others; all but the last are full. */
+  const batches: { text: string; seq: number }[] = []
+  let awaitsTurn = false
+  let endTurn = () => {}
   let flushTimer: ReturnType<typeof setTimeout> | undefined
   let processedSeq = 0
   let unreported = 0
@@ -84,22 +87,43 @@ export function createSessionClient(parts: SessionClientParts) {
   function show(text: string, seq: number): void {
     if (parts.isInFront()) {
       flush()
-      parts.write(text, () => report(seq, text.length))
+      write(text, seq)
       return
     }
-    batch += text
-    batchSeq = seq
-    if (batch.length >= FLUSH_CHARS) flush()
+    const last = batches.at(-1)
+    if (last && last.text.length < FLUSH_CHARS) {
+      last.text += text
+      last.seq = seq
+    } else batches.push({ text, seq })
+    if (batches[0]!.text.length >= FLUSH_CHARS) writeInTurn()
     else if (parts.isVisible()) flushTimer ??= setTimeout(flush, FLUSH_MS)
+  }
+
+  function writeInTurn(): void {
+    if (awaitsTurn) return
+    awaitsTurn = true
+    takeTurn((done) => {
+      awaitsTurn = false
+      const batch = disposed ? undefined : batches.shift()
+      if (!batch) return done()
+      endTurn = done
+      write(batch.text, batch.seq, done)
+      if (batches.length > 0) writeInTurn()
+    })
   }
 
   function flush(): void {
     clearTimeout(flushTimer)
     flushTimer = undefined
-    if (!batch || disposed) return
-    const [text, seq] = [batch, batchSeq]
-    batch = ''
-    parts.write(text, () => report(seq, text.length))
+    if (disposed) return
+    for (const { text, seq } of batches.splice(0)) write(text, seq)
+  }
+
+  function write(text: string, seq: number, onProcessed = () => {}): void {
+    parts.write(text, () => {
+      report(seq, text.length)
+      onProcessed()
+    })
   }
 
   function report(seq: number, length: number): void {
@@ -172,6 +196,7 @@ export function createSessionClient(parts: SessionClientParts) {
       disposed = true
       clearTimeout(flushTimer)
       clearTimeout(reportTimer)
+      endTurn()
       for (const unsubscribe of subscriptions) unsubscribe()
       if (sessionId && !isMirror && !keepRunning) {
         bridge.terminalKill(sessionId).catch(() => {})
