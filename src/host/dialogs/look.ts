@@ -1,32 +1,32 @@
 export const dialogStyle = `
-:root { color-scheme: dark; font: 14px/1.5 system-ui, sans-serif; background: #0e1013; color: #e8eaed }
+:root { color-scheme: dark; font: 14px/1.5 system-ui, sans-serif; background: #0e1117; color: #e9ebf1 }
 * { box-sizing: border-box }
 body { margin: 0 }
 main { display: flex; flex-direction: column; gap: 12px; padding: 20px }
 h1 { margin: 0; font-size: 16px; line-height: 1.35 }
 p { margin: 0; white-space: pre-wrap; overflow-wrap: anywhere }
-.detail { color: #a9afb8 }
-.kind { border-left: 3px solid #6ea8fe; padding-left: 14px; display: grid; gap: 8px }
-.kind.warning { border-color: #f2b84b }
-.kind.error, .error { border-color: #f27878 }
-.error { color: #ffa3a3 }
+.detail { color: #aeb6c6 }
+.kind { border-left: 3px solid #7cb2f8; padding-left: 14px; display: grid; gap: 8px }
+.kind.warning { border-color: #f4a261 }
+.kind.error, .error { border-color: #f58b84 }
+.error { color: #f58b84 }
 .row { display: flex; gap: 8px; align-items: center; flex-wrap: wrap }
 .end { justify-content: flex-end }
 .grow { flex: 1 }
 a { color: inherit; text-decoration: none }
-button, .button, input[type=text] { font: inherit; color: inherit; background: #1c2026; border: 1px solid #3a414b; border-radius: 6px; padding: 6px 14px; min-height: 34px }
+button, .button, input[type=text] { font: inherit; color: inherit; background: #1a1f2a; border: 1px solid #2b3241; border-radius: 6px; padding: 6px 14px; min-height: 34px }
 input[type=text] { width: 100%; min-width: 0; padding-inline: 10px }
-button:hover, .button:hover { background: #272d35 }
-button.main { background: #2b5fb8; border-color: #2b5fb8 }
-button.main:hover { background: #3670d1 }
-:focus-visible { outline: 2px solid #8bb9ff; outline-offset: 1px }
+button:hover, .button:hover { background: #212735 }
+button.main { background: #e2b569; border-color: #e2b569; color: #171003; font-weight: 600 }
+button.main:hover { background: #f3cf91 }
+:focus-visible { outline: 2px solid #e2b569; outline-offset: 2px }
 .picker { height: 100vh }
 .picker form.choose { display: flex; flex-direction: column; gap: 12px; flex: 1; min-height: 0 }
-ul { list-style: none; margin: 0; padding: 4px; flex: 1; overflow: auto; border: 1px solid #2a3038; border-radius: 6px; background: #14171b }
+ul { list-style: none; margin: 0; padding: 4px; flex: 1; overflow: auto; border: 1px solid #2b3241; border-radius: 6px; background: #080a0f }
 li { display: flex; align-items: center }
 li a { flex: 1; padding: 4px 10px; border-radius: 4px; overflow-wrap: anywhere }
-li a:hover { background: #20252c }
-.empty { padding: 12px; color: #a9afb8 }
+li a:hover { background: #212735 }
+.empty { padding: 12px; color: #aeb6c6 }
 `
 
 export const dialogScript = `

@@ -23,7 +23,7 @@ export function RecentFiles({ root, visible, onOpen }: RecentFilesProps) {
     const refresh = () =>
       kelvoOS
         .browseWorkspace(root, SEARCH_DEPTH)
-        .then((entries) => current && setFiles(newestFiles(entries)))
+        .then((entries) => current && setFiles(newestFiles(entries, root)))
         .catch(() => current && setFiles([]))
     void refresh()
     const unsubscribe = kelvoOS.onWorkspaceFilesChanged(refresh)
@@ -52,9 +52,11 @@ export function RecentFiles({ root, visible, onOpen }: RecentFilesProps) {
   )
 }
 
-function newestFiles(entries: readonly FileEntry[]): FileEntry[] {
+function newestFiles(entries: readonly FileEntry[], root: string): FileEntry[] {
+  // What the app itself keeps in hidden folders changes all the time.
+  const isHidden = ({ path }: FileEntry) => /[\\/]\./.test(path.slice(root.length))
   return entries
-    .filter((entry) => entry.type === 'file' && !entry.name.startsWith('.'))
+    .filter((entry) => entry.type === 'file' && !isHidden(entry))
     .sort((a, b) => b.updatedMs - a.updatedMs)
     .slice(0, SHOWN_FILES)
 }
