@@ -111,6 +111,8 @@ async function measureStart(core: string, engineDir: string): Promise<Start> {
     listWorkspaces: () => ({ version: 1, activeId: '', workspaces: [] }),
     commandLogTail: () => [],
   })
+  // The engine's thread keeps no process alive.
+  const awake = setInterval(() => {}, 1000)
   const delay = monitorEventLoopDelay({ resolution: 1 })
   await wait(200)
   delay.enable()
@@ -122,6 +124,7 @@ async function measureStart(core: string, engineDir: string): Promise<Start> {
     if (kelvo.schedule.total !== 500) throw new Error('The snapshot lacks automations')
   }
   delay.disable()
+  clearInterval(awake)
   await thread.terminate()
   return { times, longestBlock: delay.max / 1e6 }
 }

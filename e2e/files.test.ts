@@ -25,12 +25,16 @@ afterAll(() => app?.stop())
 
 beforeEach(async () => {
   writeFileSync(file, 'one\r\ntwo\r\n')
+  await openFile()
+  await page.getByRole('button', { name: 'Edit' }).click()
+})
+
+async function openFile() {
   await page.evaluate((path) => {
     const detail = { path }
     window.dispatchEvent(new CustomEvent('orrelin:open-workspace-file', { detail }))
   }, file)
-  await page.getByRole('button', { name: 'Edit' }).click()
-})
+}
 
 async function writeAtEnd(text: string) {
   await page.getByRole('textbox', { name: 'plan.md' }).press('Control+End')
@@ -64,6 +68,17 @@ test('a save never replaces what another writer saved meanwhile, unless told to'
   await page.keyboard.press('Control+s')
   await question.getByRole('button', { name: 'Replace it with mine' }).click()
   await expect.poll(() => readFileSync(file, 'utf8')).toBe('one\r\ntwo\r\nmine')
+  await closeFile()
+})
+
+test.each([
+  ['quotes nested deeper than its parser goes', `${'> '.repeat(20_000)}quoted`, '> > > '],
+  ['comments that never end', `words\n\n${'<!--'.repeat(200_000)}`, '<!--<!--'],
+])('a document of %s is shown all the same', async (_name, text, shown) => {
+  await closeFile()
+  writeFileSync(file, text)
+  await openFile()
+  await page.getByRole('article', { name: 'Preview' }).getByText(shown).waitFor()
   await closeFile()
 })
 

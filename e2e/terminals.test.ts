@@ -1,4 +1,11 @@
-import { mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync } from 'node:fs'
+import {
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -58,6 +65,23 @@ test('a program sees the size of its pane, and keys reach it as it expects', asy
   await page.keyboard.type('right\n')
   await expectText(page, '\nright\nright')
   await page.keyboard.press('Control+C')
+})
+
+test('a path that a program prints opens its file at the line it names', async () => {
+  const { page } = app
+  const lines = Array.from({ length: 300 }, (_, index) => `line ${index + 1}`)
+  writeFileSync(join(core, 'lines.txt'), lines.join('\n'))
+  await page.keyboard.type('clear; echo; echo ./lines.txt:250\n')
+  await expectText(page, '\n./lines.txt:250\n')
+  const screen = (await page.locator('.terminal-active .xterm-screen').boundingBox())!
+  const [column, row] = await page.evaluate(() => {
+    const { rows, cols, visibleText } = window.__KELVO_OS_TERMINAL_QA__!.snapshot()
+    const found = visibleText.split('\n').indexOf('./lines.txt:250')
+    return [4.5 / cols, (found + 0.5) / rows]
+  })
+  await page.mouse.click(screen.x + column! * screen.width, screen.y + row! * screen.height)
+  await page.locator('.cm-activeLine', { hasText: 'line 250' }).waitFor()
+  await page.locator('.terminal-live .xterm-helper-textarea').focus()
 })
 
 test('the app starts again with the scrollback of the last run above a fresh shell', async () => {

@@ -122,3 +122,14 @@ test('what is typed goes to the view in front, and tabs go round', async () => {
   expect(seen.size).toBe(count)
   expect(await focusedPanel()).toBe('view:settings')
 })
+
+test('a terminal whose tab has the focus ends by a key only when the operator agrees', async () => {
+  const terminal = page.getByRole('tab', { name: 'Terminal', exact: true }).first()
+  const count = await page.getByRole('tab').count()
+  await terminal.focus()
+  const asked = page.waitForEvent('dialog')
+  const pressed = page.keyboard.press('Delete')
+  await (await asked).dismiss()
+  await pressed
+  expect(await page.getByRole('tab').count()).toBe(count)
+})

@@ -71,9 +71,13 @@ export function installPackages() {
     throw new Error(`Orrelin OS compiles its terminals. Please install: ${tools.join(', ')}`)
   }
   console.log('Installing packages …')
-  run(process.platform === 'win32' ? 'npm.cmd' : 'npm', ['ci', '--no-audit', '--no-fund'], {
-    shell: process.platform === 'win32',
-  })
+  run(
+    process.platform === 'win32' ? 'npm.cmd' : 'npm',
+    ['ci', '--include=dev', '--no-audit', '--no-fund'],
+    {
+      shell: process.platform === 'win32',
+    },
+  )
 }
 
 /** Only helps where it can: the app itself looks in more places, and says what to install. */

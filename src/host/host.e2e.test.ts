@@ -112,7 +112,8 @@ test('only the main frame reaches the host, and a private scheme has an origin a
   expect(log).toEqual([['after']])
 })
 
-test('the window stays on the shell', async () => {
+test('the window stays on the shell, under the name of the app', async () => {
+  expect(await app.page.title()).toBe('Test')
   log.length = 0
   const goTo = (url: string) => app.page.evaluate((target) => void location.assign(target), url)
   await app.page.evaluate(() => Object.assign(globalThis, { isUntouched: true }))
@@ -125,6 +126,15 @@ test('the window stays on the shell', async () => {
   // No request is made for a blob, so it can only be undone.
   await app.page.evaluate(() => location.assign(URL.createObjectURL(new Blob(['']))))
   await logged(['loaded'])
+
+  // A blank document inherits the shell's origin, but nobody listens to it.
+  log.length = 0
+  await goTo('about:blank')
+  await app.page.waitForURL('about:blank')
+  await app.page.evaluate(() => bridge.send('from nowhere', []))
+  await goTo('https://orrelin-os.localhost/index.html')
+  await logged(['loaded'])
+  expect(log).not.toContainEqual(['from nowhere'])
 })
 
 test('a page opens its own popout and nothing else; it closes with its parent', async () => {

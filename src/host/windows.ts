@@ -40,7 +40,11 @@ export function createWindows(options: WindowsOptions): Windows {
   const { browser } = devTools
   const entries = new Set<Entry>()
   const answer = createAnswers(shell, options)
-  const bridgeScript = `if (window === top) {\n${readFileSync(options.bridgeScriptPath, 'utf8')}\n}\ndelete globalThis.${bindingName}`
+  const bridgeScript = `if (window === top) {
+${readFileSync(options.bridgeScriptPath, 'utf8')}
+addEventListener('DOMContentLoaded', () => { document.title = ${JSON.stringify(options.appName)} })
+}
+delete globalThis.${bindingName}`
 
   function add(entry: Entry, closed: Promise<void>) {
     entries.add(entry)
@@ -94,6 +98,7 @@ export function createWindows(options: WindowsOptions): Windows {
     let bridge: Bridge | undefined
     let hasShell = false
     let hadShell = false
+    let shownUrl = ''
     let lastCrash = Number.NEGATIVE_INFINITY
     const loadShell = () => {
       session.send('Page.navigate', { url: shell.url }).catch(() => {})
@@ -118,7 +123,8 @@ export function createWindows(options: WindowsOptions): Windows {
       if (!isLoop) loadShell()
     }
     bridge = createBridge(session, targetId, shell.origin, {
-      isListening: () => hasShell,
+      // A blank document made by the shell has its origin too.
+      isListening: () => isShellUrl(shell, shownUrl),
       request: async (channel, args) => options.onRequest(window.page, channel, args),
       message: (channel, args) => options.onMessage(window.page, channel, args),
       filePath: options.onFilePath,
@@ -132,6 +138,7 @@ export function createWindows(options: WindowsOptions): Windows {
     session.on('Inspector.targetCrashed', crashed)
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return
+      shownUrl = frame.url
       // The blank document that the window started with.
       hadShell ||= isShellUrl(shell, frame.url)
       if (!hadShell) return

@@ -1,5 +1,5 @@
 import type { Host, HostWindow } from '../host/index.ts'
-import { agentHandlers } from './agents/handlers.ts'
+import { agentHandlers } from './agents/index.ts'
 import type { App } from './application/app.ts'
 import { applicationHandlers } from './application/application-handlers.ts'
 import { createCommandLog } from './application/command-log.ts'

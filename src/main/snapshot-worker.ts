@@ -1,5 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads'
-import { errorMessage } from './application/arguments.ts'
+import { errorMessage } from '../shared/values.ts'
 import { computeEnginePayload } from './operations/engine-payload.ts'
 import type { WorkerReply, WorkerRequest, WorkerStart } from './operations/engine-worker.ts'
 

@@ -1,7 +1,7 @@
 import type { HostWindow, Page } from '../host/api.ts'
 import type { App } from './application/app.ts'
 
-export interface PageWork {
+interface PageWork {
   /** Ends what this page started. Called again for the same page, it finds nothing. */
   stopWorkOf(page: Page): void
   /** Folders are watched only while some window shows. */

@@ -3,7 +3,7 @@ import { homedir } from 'node:os'
 import { posix, win32 } from 'node:path'
 import { defaultShell, execFile } from '../application/processes.ts'
 
-export type AgentProgram = 'claude' | 'codex' | 'kimi'
+type AgentProgram = 'claude' | 'codex' | 'kimi'
 
 /** The first pin that is set decides alone, also when nothing is there. */
 const PINS: Record<AgentProgram, readonly string[]> = {
@@ -14,7 +14,7 @@ const PINS: Record<AgentProgram, readonly string[]> = {
 
 const SEARCH_LIMIT_MS = 8000
 
-export interface Surroundings {
+interface Surroundings {
   platform: NodeJS.Platform
   home: string
   environment: NodeJS.ProcessEnv
@@ -63,7 +63,7 @@ function isStartable(path: string): boolean {
   return path.toLowerCase().endsWith('.exe')
 }
 
-export function usualPlaces(
+function usualPlaces(
   program: AgentProgram,
   platform: NodeJS.Platform,
   home: string,
@@ -92,5 +92,5 @@ export function usualPlaces(
   }[program]
 }
 
-export const resolveAgentBin = createAgentProgramFinder()
+const resolveAgentBin = createAgentProgramFinder()
 export const resolveClaudeBin = () => resolveAgentBin('claude')

@@ -1,7 +1,7 @@
 import type { ClaudeAuthStatus, ReadinessResult } from '../../shared/agents/claude-auth.ts'
-import { errorMessage, isRecord, text } from '../application/arguments.ts'
+import { errorMessage, isRecord, text } from '../../shared/values.ts'
 import { execFile } from '../application/processes.ts'
-import { scrubEnvSecrets } from '../terminals/scrub-env.ts'
+import { scrubEnvSecrets } from '../application/scrub-env.ts'
 
 /**
  * The operator's own sign-in counts, never a key that happens to be in the app's environment. The

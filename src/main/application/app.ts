@@ -6,7 +6,7 @@ import type { OwnerLifecycleGuard } from './owner-lifecycle.ts'
 import type { StartUp } from './startup.ts'
 import type { AppWindows } from './windows.ts'
 
-export type OwnedChildKind = 'pty' | 'chat' | 'setup' | 'consult' | 'build-spec'
+type OwnedChildKind = 'pty' | 'chat' | 'setup' | 'consult' | 'build-spec'
 
 export interface OwnedChild {
   key: string

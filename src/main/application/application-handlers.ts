@@ -1,5 +1,5 @@
 import type { App } from './app.ts'
-import { commandLogHandlers } from './command-log-handlers.ts'
+import { commandLogTail } from './command-log.ts'
 import { coreConnectionHandlers } from './core-connection.ts'
 import type { Quit } from './quit.ts'
 import type { StateFiles } from './state-files.ts'
@@ -7,7 +7,9 @@ import { stateHandlers } from './state-handlers.ts'
 import { updateHandlers } from './updates/update-handlers.ts'
 import type { Updater } from './updates/updater.ts'
 
-export interface ApplicationServices {
+const COMMAND_LOG_ROWS = 80
+
+interface ApplicationServices {
   state: StateFiles
   updater: Updater
   quit: Quit
@@ -19,6 +21,6 @@ export function applicationHandlers(app: App, { state, updater, quit }: Applicat
     ...stateHandlers(state),
     ...updateHandlers(updater),
     ...coreConnectionHandlers(app, quit.requestRelaunch),
-    ...commandLogHandlers(app.startup.COMMAND_LOG),
+    'kelvo:getCommandLog': () => commandLogTail(app.startup.COMMAND_LOG, COMMAND_LOG_ROWS),
   }
 }

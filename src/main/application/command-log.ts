@@ -1,7 +1,7 @@
-import type { CommandLogRow } from '../../shared/application/command-log.ts'
-import { errorMessage } from './arguments.ts'
+import type { CommandLogRow, InvalidRow } from '../../shared/application/command-log.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { ensureDir } from './files.ts'
-import { appendJsonLine } from './json-lines.ts'
+import { appendJsonLine, safeReadJsonlTail } from './json-lines.ts'
 import { redact } from './redact.ts'
 
 export type AppendCommandLog = (row: Partial<CommandLogRow>) => void
@@ -17,4 +17,9 @@ export function createCommandLog(file: string): AppendCommandLog {
       console.error('[command-log] write failed:', errorMessage(error))
     }
   }
+}
+
+/** The newest first. */
+export function commandLogTail(file: string, limit: number): (CommandLogRow | InvalidRow)[] {
+  return safeReadJsonlTail(file, limit) as (CommandLogRow | InvalidRow)[]
 }

@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, readFileSync, statSync } from 'node:fs'
+import { chmodSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { Page } from '../../host/api.ts'
@@ -28,6 +28,7 @@ test('a chosen Core is recorded for the next start, which must not inherit the p
   chmodSync(env, 0o640)
   const startup = {
     USER_DATA: join(folder, 'data'),
+    APP_ROOT: folder,
     CORE_ROOT: '/old',
     ORIGINAL_ENVIRONMENT: { PATH: '/bin' },
   }
@@ -52,12 +53,16 @@ test('a cancelled picker and a folder that is no Core change nothing', async () 
   expect(readFileSync(join(folder, '.env'), 'utf8')).toBe('A=1')
 })
 
-test('a choice that the environment outranks is refused, not lost at the next start', async () => {
-  const folder = temporaryFolder({ 'core/agents/registry.json': '{}' })
+test.each([
+  ['the environment', { ORRELIN_CORE: '/old' }, ''],
+  ["the app's own .env", {}, 'ORRELIN_CORE=/old'],
+])('a choice that %s outranks is refused, not lost at the next start', async (_, set, own) => {
+  const folder = temporaryFolder({ 'core/agents/registry.json': '{}', 'app/.env': own })
   const startup = {
     USER_DATA: folder,
+    APP_ROOT: join(folder, 'app'),
     CORE_ROOT: '/old',
-    ORIGINAL_ENVIRONMENT: { ORRELIN_CORE: '/old' },
+    ORIGINAL_ENVIRONMENT: set,
   }
   const { handlers } = connection([join(folder, 'core')], startup)
   const answer = await handlers['kelvo:chooseCoreRoot'](page)
@@ -75,6 +80,11 @@ test.each(['/a\nB=2', '/a ', '"/a"', '/a\r'])(
 
 test('an unreadable .env is an error, and a new one is private', () => {
   const folder = temporaryFolder()
+  const latin1 = Buffer.from('PASSWORD=gr\xfcn', 'latin1')
+  mkdirSync(join(folder, 'latin1'))
+  writeFileSync(join(folder, 'latin1', '.env'), latin1)
+  expect(() => writeUserDataEnvVar(join(folder, 'latin1'), 'A', '1')).toThrow(/UTF-8/)
+  expect(readFileSync(join(folder, 'latin1', '.env'))).toEqual(latin1)
   mkdirSync(join(folder, 'odd', '.env'), { recursive: true })
   expect(() => writeUserDataEnvVar(join(folder, 'odd'), 'A', '1')).toThrow(/EISDIR/)
   writeUserDataEnvVar(folder, 'A', '1 2')

@@ -1,9 +1,10 @@
+import { isUtf8 } from 'node:buffer'
 import { readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { CoreChoice, CoreConnectionStatus } from '../../shared/application/core-connection.ts'
+import { errorMessage } from '../../shared/values.ts'
 import type { App } from './app.ts'
-import { errorMessage } from './arguments.ts'
-import { writeFileAtomically } from './files.ts'
+import { readText, writeFileAtomically } from './files.ts'
 import type { Handlers } from './handlers.ts'
 import { parseEnv } from './load-env.ts'
 import { looksLikeCore } from './resolve-core.ts'
@@ -52,19 +53,25 @@ function chooseCore(folder: string, startup: StartUp): CoreChoice {
     }
   }
   const needsRestart = resolve(folder) !== startup.CORE_ROOT
-  if (needsRestart && startup.ORIGINAL_ENVIRONMENT.ORRELIN_CORE !== undefined) {
-    return {
-      ok: false,
-      error:
-        'Orrelin OS was started with ORRELIN_CORE set, which outranks any Core chosen here. Start it without that variable, then choose again.',
-    }
-  }
+  const obstacle = needsRestart ? whatOutranksChoice(startup) : null
+  if (obstacle) return { ok: false, error: obstacle }
   try {
     writeUserDataEnvVar(startup.USER_DATA, 'ORRELIN_CORE', folder)
   } catch (error) {
     return { ok: false, error: errorMessage(error) }
   }
   return { ok: true, coreRoot: folder, needsRestart }
+}
+
+/** The choice lies in the user-data folder, whose variables count last. */
+function whatOutranksChoice({ ORIGINAL_ENVIRONMENT, APP_ROOT }: StartUp): string | null {
+  if (ORIGINAL_ENVIRONMENT.ORRELIN_CORE !== undefined) {
+    return 'Orrelin OS was started with ORRELIN_CORE set, which outranks any Core chosen here. Start it without that variable, then choose again.'
+  }
+  const file = join(APP_ROOT, '.env')
+  return parseEnv(readText(file) ?? '').ORRELIN_CORE === undefined
+    ? null
+    : `ORRELIN_CORE is set in ${file}, which outranks any Core chosen here. Remove that line, then choose again.`
 }
 
 /**
@@ -86,10 +93,13 @@ export function writeUserDataEnvVar(userDataFolder: string, key: string, value: 
 }
 
 function readIfPresent(file: string): string {
+  let bytes: Buffer
   try {
-    return readFileSync(file, 'utf8')
+    bytes = readFileSync(file)
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return ''
     throw error
   }
+  if (!isUtf8(bytes)) throw new Error(`${file} isn't UTF-8 text, and changing it would damage it.`)
+  return bytes.toString('utf8')
 }

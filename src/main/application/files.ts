@@ -1,12 +1,14 @@
 import { randomBytes } from 'node:crypto'
 import {
   closeSync,
+  type Dirent,
   existsSync,
   fchmodSync,
   fsyncSync,
   linkSync,
   mkdirSync,
   openSync,
+  readdirSync,
   readFileSync,
   realpathSync,
   renameSync,
@@ -16,6 +18,7 @@ import {
   writeSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { isRecord } from '../../shared/values.ts'
 
 /** Creates the parent folder of a file path. */
 export function ensureDir(filePath: string): void {
@@ -35,12 +38,36 @@ export function firstExisting(...candidates: [string, ...string[]]): string {
   return candidates.find((candidate) => existsSync(candidate)) ?? candidates[0]
 }
 
+/** Null for a missing or unreadable file. */
+export function readText(file: string): string | null {
+  try {
+    return readFileSync(file, 'utf8')
+  } catch {
+    return null
+  }
+}
+
 /** Null for a missing, unreadable or malformed file: stored state is a stranger's input. */
 export function readJson(file: string): unknown {
   try {
     return JSON.parse(readFileSync(file, 'utf8'))
   } catch {
     return null
+  }
+}
+
+/** Null also for a file that holds something else. */
+export function readJsonRecord(file: string): Record<string, unknown> | null {
+  const value = readJson(file)
+  return isRecord(value) ? value : null
+}
+
+/** A missing or unreadable folder holds nothing. */
+export function readFolder(folder: string): Dirent[] {
+  try {
+    return readdirSync(folder, { withFileTypes: true })
+  } catch {
+    return []
   }
 }
 

@@ -8,17 +8,17 @@ import {
   type RequestSignature,
   requestChannels,
 } from '../../shared/channels/index.ts'
-import { errorMessage } from './arguments.ts'
+import { errorMessage } from '../../shared/values.ts'
 
 /** A page can send anything, whatever its types say. */
 type Untrusted<Args extends unknown[]> = { [Index in keyof Args]: unknown }
 
-export type RequestHandler<C extends RequestChannel> = (
+type RequestHandler<C extends RequestChannel> = (
   page: Page,
   ...args: Untrusted<Required<Parameters<RequestSignature<C>>>>
 ) => Reply<C> | Promise<Awaited<Reply<C>>>
 
-export type OneWayHandler<C extends OneWayChannel> = (
+type OneWayHandler<C extends OneWayChannel> = (
   page: Page,
   ...args: Untrusted<Required<Parameters<OneWaySignature<C>>>>
 ) => void
@@ -33,7 +33,7 @@ export type Handlers<C extends RequestChannel | OneWayChannel> = {
 }
 
 type AnyHandler = (page: Page, ...args: unknown[]) => unknown
-export type HandlerTable = Partial<Record<RequestChannel | OneWayChannel, AnyHandler>>
+type HandlerTable = Partial<Record<RequestChannel | OneWayChannel, AnyHandler>>
 
 /** The channels whose subsystem isn't built. They answer with one honest message. */
 export function unbuiltChannels(handlers: HandlerTable): string[] {

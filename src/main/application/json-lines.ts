@@ -1,4 +1,4 @@
-import { closeSync, fstatSync, openSync, readSync, writeSync } from 'node:fs'
+import { closeSync, fstatSync, openSync, readSync, writeFileSync } from 'node:fs'
 import type { InvalidRow } from '../../shared/application/command-log.ts'
 import { redact } from './redact.ts'
 
@@ -58,7 +58,8 @@ export function appendJsonLine(file: string, row: unknown): void {
     const last = Buffer.alloc(1, LINE_FEED)
     if (size > 0) readSync(descriptor, last, 0, 1, size - 1)
     const line = `${last[0] === LINE_FEED ? '' : '\n'}${JSON.stringify(row)}\n`
-    writeSync(descriptor, line)
+    // Unlike a single write, this fails when a full disk takes only a part.
+    writeFileSync(descriptor, line)
   } finally {
     closeSync(descriptor)
   }

@@ -4,7 +4,7 @@ import type { OwnedChild, RegisterOwnedChild } from './app.ts'
 import { type Clock, systemClock } from './clock.ts'
 
 /** Coding agents trap the terminate signal, so a kill follows. */
-export const OWNED_CHILD_KILL_GRACE_MS = 4000
+const OWNED_CHILD_KILL_GRACE_MS = 4000
 
 export interface OwnedChildren {
   register: RegisterOwnedChild

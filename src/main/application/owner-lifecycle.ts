@@ -8,7 +8,7 @@ interface Owner {
   readonly isDestroyed?: boolean
 }
 
-export interface OwnerTicket<T extends Owner = Owner> {
+interface OwnerTicket<T extends Owner = Owner> {
   owner: T | null
   generation: number
 }

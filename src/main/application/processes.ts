@@ -69,7 +69,3 @@ export function defaultShell(): string {
 export function defaultShellArgs(): string[] {
   return process.platform === 'win32' ? [] : ['-l']
 }
-
-export function shellQuote(value: unknown): string {
-  return `'${String(value).replaceAll("'", "'\\''")}'`
-}

@@ -1,16 +1,16 @@
 import type { Host } from '../../host/api.ts'
-import { errorMessage } from './arguments.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { type Clock, systemClock } from './clock.ts'
 import type { OwnedChildren } from './owned-children.ts'
 
 /** Ends the running work of one domain. Synchronous, and harmless when called again. */
-export interface WorkStop {
+interface WorkStop {
   stop: () => void
   /** The work belongs to pages: it ends with the last window, also where the app stays running. */
   withLastWindow?: boolean
 }
 
-export interface QuitOptions {
+interface QuitOptions {
   host: Pick<Host, 'close' | 'relaunch'>
   children: OwnedChildren
   /** Called in this order. */

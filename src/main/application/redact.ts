@@ -1,3 +1,5 @@
+import { maskSecretShapes } from './secret-shapes.ts'
+
 /**
  * Masks secret-shaped text before it is logged or shown. The name of an assignment stays, so that
  * a log still tells which setting a command was given. Whole program outputs pass through here:
@@ -7,7 +9,7 @@ const RULES: readonly [pattern: RegExp, replacement: string][] = [
   // Before assignments, which would hide the word that marks the token.
   [/\b(Bearer\s+)[A-Za-z0-9._~+/=-]+/gi, '$1[redacted]'],
   [
-    /(?<!\w)(?=\w*(?:TOKEN|SECRET|KEY|PASSWORD|COOKIE|AUTH))(\w+=)(?:"(?:\\.|[^"\\\n])*"?|'[^'\n]*'?|\S)\S*/gi,
+    /(?<!\w)(?=\w*(?:TOKEN|SECRET|KEY|PASSWORD|COOKIE|AUTH))(\w+=)(?:\\"[^"\n]*"?|"(?:\\.|[^"\\\n])*"?|'[^'\n]*'?|\S)\S*/gi,
     '$1[redacted]',
   ],
   [/(:\/\/[^\s:/@]*:)[^\s/]+@/g, '$1[redacted]@'],
@@ -15,8 +17,10 @@ const RULES: readonly [pattern: RegExp, replacement: string][] = [
 ]
 
 export function redact(value: unknown): string {
-  return RULES.reduce(
-    (text, [pattern, replacement]) => text.replace(pattern, replacement),
-    value ? String(value) : '',
+  return maskSecretShapes(
+    RULES.reduce(
+      (text, [pattern, replacement]) => text.replace(pattern, replacement),
+      value ? String(value) : '',
+    ),
   )
 }

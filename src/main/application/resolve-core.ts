@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 
-export interface CoreResolution {
+interface CoreResolution {
   coreRoot: string
   found: boolean
   source: 'env' | 'sibling' | 'legacy' | 'none'

@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process'
-import { errorMessage } from './arguments.ts'
+import { errorMessage } from '../../shared/values.ts'
 
 /** The app can't start. The message names the folder and the cause, and what to do about it. */
-export class StartFailure extends Error {}
+class StartFailure extends Error {}
 
 /** Runs a step without which there is no app, on a folder that the operator may have to mend. */
 export function needsFolder<T>(folder: string, purpose: string, step: () => T): T {

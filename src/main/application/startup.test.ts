@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { chmodSync, existsSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
+import { chmodSync, existsSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startUp } from './startup.ts'
@@ -86,10 +86,12 @@ test('the former data folder is taken over once, without what can not be copied'
   symlinkSync('consent.json', join(former, 'link'))
   execFileSync('mkfifo', [join(former, 'deep/pipe')])
   chmodSync(join(former, 'deep/locked'), 0)
+  chmodSync(join(former, 'deep'), 0o700)
   const settled = settleUserDataFolder('Orrelin OS', undefined, folder)
   chmodSync(join(former, 'deep/locked'), 0o755)
   expect(readFileSync(join(settled, 'link'), 'utf8')).toBe('{}')
   expect(readFileSync(join(settled, 'deep/a'), 'utf8')).toBe('a')
+  expect(statSync(join(settled, 'deep')).mode & 0o777).toBe(0o700)
 
   rmSync(join(settled, 'link'))
   settleUserDataFolder('Orrelin OS', undefined, folder)

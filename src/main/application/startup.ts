@@ -1,8 +1,9 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import type { CoreSource } from '../../shared/application/core-connection.ts'
-import { firstExisting } from './files.ts'
+import { record } from '../../shared/values.ts'
+import { firstExisting, readJson } from './files.ts'
 import { loadDotEnv } from './load-env.ts'
 import { ensureLocalCore } from './local-core.ts'
 import { resolveCore } from './resolve-core.ts'
@@ -59,7 +60,7 @@ export function startUp(mainModuleFolder: string): StartUp {
   const environment = process.env
   const ORIGINAL_ENVIRONMENT = { ...environment }
   const APP_ROOT = dirname(dirname(mainModuleFolder))
-  const manifest = readManifest(APP_ROOT)
+  const manifest = record(readJson(join(APP_ROOT, 'package.json')))
 
   const QOV_CHANNEL = environment.QOV_CHANNEL || String(manifest.orrelinChannel ?? '')
   const IS_STAGING = QOV_CHANNEL === 'staging'
@@ -120,15 +121,6 @@ export function startUp(mainModuleFolder: string): StartUp {
     CREDS_DIR: credentialsFolder(environment),
     ORIGINAL_ENVIRONMENT,
   })
-}
-
-function readManifest(appRoot: string): Record<string, unknown> {
-  try {
-    const manifest = JSON.parse(readFileSync(join(appRoot, 'package.json'), 'utf8'))
-    return manifest && typeof manifest === 'object' ? manifest : {}
-  } catch {
-    return {}
-  }
 }
 
 /** Without a Core of their own the operator works in a starter Core below the user-data folder. */

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { ConsentRecord, OnboardingState } from '../../shared/application/state.ts'
 import { DEFAULT_UPDATE_SETTINGS, type UpdateSettings } from '../../shared/application/updates.ts'
-import { isRecord, record } from './arguments.ts'
+import { isRecord, record } from '../../shared/values.ts'
 import { ensureDir, readJson, writeJson } from './files.ts'
 import { appendJsonLine } from './json-lines.ts'
 
@@ -65,7 +65,7 @@ export function createStateFiles(userDataFolder: string) {
 }
 
 /** A value that is no boolean counts as never set. */
-export function normalizeUpdateSettings(input: unknown): UpdateSettings {
+function normalizeUpdateSettings(input: unknown): UpdateSettings {
   const given = record(input)
   const setting = (key: keyof UpdateSettings) =>
     typeof given[key] === 'boolean' ? given[key] : DEFAULT_UPDATE_SETTINGS[key]

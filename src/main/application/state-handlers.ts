@@ -1,4 +1,4 @@
-import { text } from './arguments.ts'
+import { text } from '../../shared/values.ts'
 import type { Handlers } from './handlers.ts'
 import type { StateFiles } from './state-files.ts'
 

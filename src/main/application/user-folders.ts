@@ -8,6 +8,7 @@ import {
   readlinkSync,
   renameSync,
   rmSync,
+  statSync,
   symlinkSync,
 } from 'node:fs'
 import { homedir } from 'node:os'
@@ -17,7 +18,7 @@ import { safeStat } from './files.ts'
 const FORMER_FOLDER_NAME = 'kelvo-os-workbench'
 
 /** Where this platform keeps the data of a user's applications. */
-export function applicationDataFolder(): string {
+function applicationDataFolder(): string {
   if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
   if (process.platform === 'win32') {
     return process.env.APPDATA || join(homedir(), 'AppData', 'Roaming')
@@ -74,7 +75,8 @@ function copyFormerFolder(former: string, folder: string): void {
 
 /** What can't be read costs itself, not the rest. Sockets and pipes are left behind. */
 function copyFolder(source: string, destination: string): void {
-  mkdirSync(destination)
+  // A closed folder may hold open files.
+  mkdirSync(destination, { mode: statSync(source).mode | 0o700 })
   for (const entry of readdirSync(source, { withFileTypes: true })) {
     const from = join(source, entry.name)
     const to = join(destination, entry.name)

@@ -1,6 +1,7 @@
-import { readFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { record } from '../../shared/values.ts'
+import { readJson } from '../application/files.ts'
 
 /** Facts about one operator's site. The app ships none; a Core may supply them. */
 export interface SiteConfig {
@@ -67,11 +68,5 @@ export function resolveCoreRoot(): string {
 }
 
 function readSiteFile(coreRoot: string): Record<string, unknown> {
-  try {
-    const file = join(coreRoot, 'orrelin-mind', 'runtime', 'site-config.json')
-    const site = JSON.parse(readFileSync(file, 'utf8'))
-    return site && typeof site === 'object' ? site : {}
-  } catch {
-    return {}
-  }
+  return record(readJson(join(coreRoot, 'orrelin-mind', 'runtime', 'site-config.json')))
 }

@@ -1,9 +1,10 @@
 import { chmodSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { createTestFolder, createTestRepository, git, writeFiles } from '../git/test-repository.ts'
+import { findSecret } from '../application/secret-shapes.ts'
+import { temporaryFolder, writeFiles } from '../application/temporary-folder.ts'
+import { createTestRepository, git } from '../git/test-repository.ts'
 import { commitCorePaths } from './core-write.ts'
-import { findSecret } from './find-secret.ts'
 import { createTestDesk, PAGE } from './test-desk.ts'
 
 const staged = (folder: string) => git(folder, 'diff', '--cached', '--name-only', '-z')
@@ -64,7 +65,7 @@ test('a repository that can not be read is no repository without changes', async
 })
 
 test('the first commit of a repository works', async () => {
-  const coreRoot = createTestFolder({ 'a.md': 'a' })
+  const coreRoot = temporaryFolder({ 'a.md': 'a' })
   git(coreRoot, 'init', '--quiet', '--initial-branch=main')
   expect(await commitCorePaths({ coreRoot, paths: [join(coreRoot, 'a.md')] })).toMatchObject({
     committed: true,
@@ -91,7 +92,7 @@ test('files that must not be committed are named', async () => {
     error: 'No committable paths given',
   })
   expect(await commitCorePaths({ coreRoot, paths: ['id.bin'] })).toMatchObject({ committed: true })
-  expect(await commitCorePaths({ coreRoot: createTestFolder(), paths: ['a.md'] })).toMatchObject({
+  expect(await commitCorePaths({ coreRoot: temporaryFolder(), paths: ['a.md'] })).toMatchObject({
     error: 'Core is not a git repository',
   })
 })

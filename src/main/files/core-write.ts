@@ -3,14 +3,15 @@ import { readFile } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
 import type { CoreCommitResult } from '../../shared/files/types.ts'
 import { safeStat } from '../application/files.ts'
-import { changeGit, type GitResult, splitRecords } from '../git/index.ts'
+import { findSecret } from '../application/secret-shapes.ts'
+import { changeGit, type GitResult } from '../git/index.ts'
+import { splitRecords } from '../git/output.ts'
 import { isInsideReal } from '../workspaces/path-boundary.ts'
-import { findSecret } from './find-secret.ts'
 
 const GIT_TIMEOUT_MS = 15_000
 const APP_AUTHOR = { name: 'Orrelin OS', email: 'workbench@orrelin-os.localhost' }
 
-export interface CoreCommit {
+interface CoreCommit {
   coreRoot: string
   /** Absolute, or relative to the Core. */
   paths: string[]

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { writeFiles } from '../git/test-repository.ts'
+import { writeFiles } from '../application/temporary-folder.ts'
 import { createTestDesk, PAGE } from './test-desk.ts'
 
 const textOf = (...path: string[]) => readFileSync(join(...path), 'utf8')
@@ -30,7 +30,9 @@ test('inside files are moved, dropped outside files are copied, others stay out'
   })
   expect(readdirSync(to).sort()).toEqual(['a.md', 'photo.png', 'x'])
   expect([existsSync(sources[0]!), existsSync(photo)]).toEqual([false, true])
-  expect(pushed).toMatchObject([{ payload: { root: to, folder: to, eventType: 'rename' } }])
+  expect(pushed).toMatchObject([
+    { payload: { root: to, path: to, folder: core, eventType: 'rename' } },
+  ])
 })
 
 test('an existing name is replaced whole, and only when the operator says so', async () => {

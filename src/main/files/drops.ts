@@ -1,4 +1,4 @@
-import { basename } from 'node:path'
+import { basename, dirname, resolve } from 'node:path'
 import type { Page } from '../../host/api.ts'
 import type { DropResult } from '../../shared/files/types.ts'
 import type { App } from '../application/app.ts'
@@ -6,6 +6,7 @@ import { envelope } from '../application/handlers.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { dropPaths } from './file-drop-ops.ts'
 import { createQueue } from './one-at-a-time.ts'
+import { commonFolder } from './watch-routes.ts'
 
 interface DropSources {
   app: Pick<App, 'host' | 'sendToAllWindows' | 'windowFromEvent'>
@@ -27,12 +28,16 @@ export function createDrops({ app, workspaces, noteChange }: DropSources) {
             confirmOverwrite: (target) => confirmOverwrite(app, page, target),
           })
           if (results.some(({ status }) => status === 'moved' || status === 'copied')) {
-            noteChange(destination)
+            // A move also changes the folder it came from.
+            const folder = results
+              .filter(({ status }) => status === 'moved')
+              .reduce((common, { src }) => commonFolder(common, dirname(resolve(src))), destination)
+            noteChange(folder)
             app.sendToAllWindows('kelvo:workspaceFilesChanged', {
               root: destination,
               path: destination,
               rel: '',
-              folder: destination,
+              folder,
               eventType: 'rename',
               generatedAt: new Date().toISOString(),
             })

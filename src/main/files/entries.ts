@@ -1,6 +1,7 @@
-import { type Dirent, readdirSync, statSync } from 'node:fs'
+import type { Dirent } from 'node:fs'
 import { basename, join, relative, sep } from 'node:path'
 import type { FileEntry } from '../../shared/files/types.ts'
+import { readFolder, safeStat } from '../application/files.ts'
 import type { StartUp } from '../application/startup.ts'
 import { isInside } from '../workspaces/path-boundary.ts'
 import { createBreather } from './breather.ts'
@@ -37,7 +38,7 @@ export function createEntries(
   }
 
   function undecoratedEntry(path: string, depth: number): FileEntry {
-    const status = statOrNull(path)
+    const status = safeStat(path)
     const fromWorkspace = workspaceRel(path)
     return {
       path,
@@ -86,21 +87,4 @@ export function createEntries(
 
 export function withSlashes(path: string): string {
   return sep === '/' ? path : path.replaceAll(sep, '/')
-}
-
-/** An unreadable folder has nothing to show. */
-export function readFolder(folder: string): Dirent[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true })
-  } catch {
-    return []
-  }
-}
-
-function statOrNull(path: string) {
-  try {
-    return statSync(path)
-  } catch {
-    return null
-  }
 }

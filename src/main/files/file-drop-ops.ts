@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { cp, lstat, rename, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { DropItemResult } from '../../shared/files/types.ts'
-import { errorMessage } from '../application/arguments.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { safeStat } from '../application/files.ts'
 import type { ApprovedRoot } from '../application/startup.ts'
 import {
@@ -14,7 +14,7 @@ import {
   realPathForGuard,
 } from '../workspaces/path-boundary.ts'
 
-export interface DropRules {
+interface DropRules {
   roots: readonly ApprovedRoot[]
   /** Whether a source outside the roots may be copied in. */
   mayEnter: (source: string) => boolean
@@ -63,7 +63,7 @@ async function dropOne(src: string, folder: string, rules: DropRules): Promise<D
   return { src, target, status: internal ? 'moved' : 'copied' }
 }
 
-export function isWithinRoots(path: string, roots: readonly ApprovedRoot[]): boolean {
+function isWithinRoots(path: string, roots: readonly ApprovedRoot[]): boolean {
   return roots.some((root) => root.enabled && root.path && isInsideReal(path, root.path))
 }
 

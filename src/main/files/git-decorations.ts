@@ -1,20 +1,19 @@
 import { existsSync } from 'node:fs'
 import { dirname, join, resolve, sep } from 'node:path'
 import type { GitStatus } from '../../shared/files/types.ts'
-import { parseGitStatus, readGit } from '../git/index.ts'
+import { readGit } from '../git/index.ts'
+import { parseGitStatus } from '../git/output.ts'
+import { LAYER_DIR } from '../workspaces/layer-folder.ts'
 import { collectGitStatuses, comparablePath, foldersAbove, type GitStatuses } from './git-status.ts'
 
 const GIT_STATUS_TTL_MS = 2500
 const LIMITS = { timeout: 4000, maxBuffer: 8 * 1024 * 1024 }
 const MAX_LEVELS_UP = 40
 
-/** The app's own folder in a workspace. Repositories ignore it as a rule; the operator sees it. */
-const LAYER_FOLDER = '.orrelin'
-
 export type GitDecorations = ReturnType<typeof createGitDecorations>
 
 /** What git knows about one entry. */
-export interface EntryDecoration {
+interface EntryDecoration {
   ignored: boolean
   /** Ignored, and not part of the workspace layer. */
   hidden: boolean
@@ -101,8 +100,9 @@ function decorate(
   }
 }
 
-export function isOrrelinLayerPath(path: string): boolean {
-  return path.split(sep).includes(LAYER_FOLDER)
+/** Repositories ignore the layer as a rule; the operator sees it. */
+function isOrrelinLayerPath(path: string): boolean {
+  return path.split(sep).includes(LAYER_DIR)
 }
 
 /** A failed run hides and decorates nothing. */
@@ -127,7 +127,7 @@ interface Run<T> {
  * Keeps the result of a slow run for a while. After a change it is read again sooner, but never so
  * often that git takes more than a fifth of the time.
  */
-export function createRunCache<T>(
+function createRunCache<T>(
   start: (key: string) => Promise<T>,
   freshFor: number,
   now = () => performance.now(),

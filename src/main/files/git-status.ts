@@ -1,6 +1,6 @@
 import { dirname, sep } from 'node:path'
 import type { GitStatus } from '../../shared/files/types.ts'
-import type { GitStatusRecord } from '../git/index.ts'
+import type { GitStatusRecord } from '../git/output.ts'
 
 export interface GitStatuses {
   /** Absolute paths; what lies below an ignored folder isn't listed. */
@@ -12,7 +12,7 @@ export interface GitStatuses {
 }
 
 /** Null for an unchanged file. */
-export function classifyGitStatus(code: string): GitStatus | null {
+function classifyGitStatus(code: string): GitStatus | null {
   if (code.trim() === '') return null
   if (code === '??') return 'untracked'
   if (code.includes('U')) return 'conflicted'
@@ -31,7 +31,7 @@ const STRENGTH: Record<GitStatus, number> = {
   deleted: 1,
 }
 
-export function strongerGitStatus(current: GitStatus | undefined, next: GitStatus): GitStatus {
+function strongerGitStatus(current: GitStatus | undefined, next: GitStatus): GitStatus {
   return current && STRENGTH[current] >= STRENGTH[next] ? current : next
 }
 

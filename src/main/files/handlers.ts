@@ -1,5 +1,5 @@
+import { text, textList } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
-import { text, textList } from '../application/arguments.ts'
 import { envelope, type Handlers } from '../application/handlers.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import type { createCoreCommits } from './core-commits.ts'
@@ -88,8 +88,11 @@ export function fileHandlers(
     'kelvo:readImageFile': (_page, targetPath) => readSave.readWorkspaceImage(text(targetPath)),
     'kelvo:readConstellationFile': (_page, rel) => readSave.readConstellationFile(text(rel)),
     'kelvo:readConstellationImage': (_page, rel) => readSave.readConstellationImage(text(rel)),
-    'kelvo:saveFile': (_page, targetPath, content) =>
-      readSave.saveWorkspaceFile(text(targetPath), String(content ?? '')),
+    'kelvo:saveFile': (_page, targetPath, content) => {
+      // Turned into text, a forgotten argument would empty the file.
+      if (typeof content !== 'string') throw new Error('Only text can be saved')
+      return readSave.saveWorkspaceFile(text(targetPath), content)
+    },
 
     'kelvo:notesAppend': (_page, note) => notes.append(text(note)),
     'kelvo:notesList': (_page, limit) => notes.list(limit),

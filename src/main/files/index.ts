@@ -19,11 +19,6 @@ import { createWorkspaceMap } from './workspace-map.ts'
 import { createWorkspaceFileResolver } from './workspace-paths.ts'
 import { createWorkspaceWatchers } from './workspace-watchers.ts'
 
-export { FILE_ROOTS } from './listing.ts'
-export { walk } from './walk.ts'
-
-export type Files = ReturnType<typeof createFiles>
-
 export function createFiles(app: App, workspaces: Workspaces) {
   const { startup } = app
   const git = createGitDecorations()

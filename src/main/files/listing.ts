@@ -12,6 +12,7 @@ import type { Workspaces } from '../workspaces/index.ts'
 import { createBreather } from './breather.ts'
 import type { createEntries, EntryReader } from './entries.ts'
 import { walk } from './walk.ts'
+import { WORKSPACE_NODE } from './workspace-map.ts'
 
 const MAX_ENTRIES_PER_FOLDER = 240
 const MAX_DEPTH = 4
@@ -120,7 +121,7 @@ export function createListing({ startup, workspaces, entries, nodeMappedPaths }:
       }
       mapped.sort(newestFirst)
       return {
-        id: `workspace:${workspace.id}`,
+        id: WORKSPACE_NODE + workspace.id,
         label: name,
         summary: `Top-level contents of ${root}.`,
         folders: mapped.filter((entry) => entry.type === 'directory'),
@@ -179,7 +180,7 @@ async function searchBelow(
 }
 
 /** Two levels when none is given. */
-export function depthLimit(maxDepth: unknown): number {
+function depthLimit(maxDepth: unknown): number {
   return Math.min(MAX_DEPTH, Math.max(0, Number(maxDepth) || 2))
 }
 

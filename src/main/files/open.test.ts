@@ -8,6 +8,7 @@ import { createTestDesk, PAGE } from './test-desk.ts'
 test.each([
   ['deploy.command', 0o644, true],
   ['notes.WEBLOC', 0o644, true],
+  ['game.jar', 0o644, true],
   ['tool', 0o755, true],
   ['tool', 0o644, false],
   ['run.sh', 0o755, false],

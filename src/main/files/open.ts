@@ -2,8 +2,8 @@ import { existsSync, type Stats } from 'node:fs'
 import { basename, extname } from 'node:path'
 import type { HostWindow } from '../../host/api.ts'
 import type { DeclinedPath, OpenedPath, OpenedUrl } from '../../shared/files/types.ts'
+import { errorMessage } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
-import { errorMessage } from '../application/arguments.ts'
 import { safeStat } from '../application/files.ts'
 import { execFile } from '../application/processes.ts'
 import type { Workspaces } from '../workspaces/index.ts'
@@ -14,10 +14,12 @@ const EDITOR_TIMEOUT_MS = 15_000
 
 /** Opening one of these runs what is in it, or opens what it points at. */
 const RUNNING_EXTENSIONS = new Set(
-  'command tool terminal app scpt applescript workflow webloc url desktop'.split(' '),
+  'command tool terminal app scpt applescript workflow webloc inetloc fileloc url desktop jar'.split(
+    ' ',
+  ),
 )
 const RUNNING_ON_WINDOWS = new Set(
-  'bat cmd com cpl exe hta jar js jse lnk msc msi ps1 reg scr vbe vbs wsf wsh'.split(' '),
+  'bat cmd com cpl exe hta js jse lnk msc msi ps1 reg scr vbe vbs wsf wsh'.split(' '),
 )
 
 export function opensToExecutable(

@@ -1,4 +1,11 @@
-import { appendFileSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  existsSync,
+  readdirSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createTestDesk, PAGE } from './test-desk.ts'
@@ -43,6 +50,15 @@ test('a full ledger is set aside under a free name', async () => {
     'notes-archive-DATE-1.jsonl',
     'notes-archive-DATE.jsonl',
   ])
+})
+
+test('a note does not bring back a workspace folder that is gone', async () => {
+  const { outside, workspaces, handlers } = createTestDesk()
+  workspaces.addWorkspace({ root: outside })
+  rmSync(outside, { recursive: true })
+  const answer = { ok: false, error: 'Workspace folder does not exist' }
+  expect(await handlers['kelvo:notesAppend'](PAGE, 'lost')).toEqual(answer)
+  expect(existsSync(outside)).toBe(false)
 })
 
 test('a planted link leads no note out of the workspace', async () => {

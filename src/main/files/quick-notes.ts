@@ -1,12 +1,13 @@
 import { existsSync, mkdirSync, renameSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { NoteAppended, NoteList, QuickNote } from '../../shared/files/types.ts'
-import { isRecord } from '../application/arguments.ts'
+import { isRecord } from '../../shared/values.ts'
 import { safeStat } from '../application/files.ts'
 import { envelope } from '../application/handlers.ts'
 import { appendJsonLine, safeReadJsonlTail } from '../application/json-lines.ts'
 import type { StartUp } from '../application/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
+import { LAYER_DIR } from '../workspaces/layer-folder.ts'
 
 const NOTE_MAX_CHARS = 20_000
 const NOTES_ROTATE_BYTES = 2 * 1024 * 1024
@@ -23,15 +24,14 @@ interface NoteSources {
 export function createQuickNotes({ startup, workspaces, now = () => new Date() }: NoteSources) {
   /** The whole path is guarded: a folder from elsewhere may hold links on the way. */
   function notesFileForActiveWorkspace(): string {
-    const root = activeFolder() ?? startup.CORE_ROOT
-    return workspaces.assertAllowedPath(join(root, '.orrelin', 'notes', 'notes.jsonl'))
+    return workspaces.assertAllowedPath(join(activeFolder(), LAYER_DIR, 'notes', 'notes.jsonl'))
   }
 
-  function activeFolder(): string | null {
+  function activeFolder(): string {
     try {
-      return workspaces.activeWorkspace().path
+      return workspaces.activeWorkspace().path ?? startup.CORE_ROOT
     } catch {
-      return null
+      return startup.CORE_ROOT
     }
   }
 
@@ -44,6 +44,8 @@ export function createQuickNotes({ startup, workspaces, now = () => new Date() }
           throw new Error(`note too long (max ${NOTE_MAX_CHARS} chars)`)
         }
         const file = notesFileForActiveWorkspace()
+        // Made anew, the folder of an unplugged drive would hide the note once the drive is back.
+        if (!existsSync(activeFolder())) throw new Error('Workspace folder does not exist')
         mkdirSync(dirname(file), { recursive: true })
         rotate(file, now())
         const note: QuickNote = { ts: now().toISOString(), text }

@@ -1,7 +1,7 @@
 import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { writeFiles } from '../git/test-repository.ts'
+import { writeFiles } from '../application/temporary-folder.ts'
 import { createTestDesk, PAGE } from './test-desk.ts'
 
 test('texts are read whole up to the limit; anything else says why not', async () => {
@@ -64,6 +64,7 @@ test('a save replaces the text of an existing file and nothing else', async () =
   await expect(save('latin1.csv')).rejects.toThrow("isn't UTF-8")
   expect(readFileSync(join(core, 'latin1.csv'))).toEqual(latin1)
   await expect(save('new.md')).rejects.toThrow('Path does not exist')
+  expect(() => handlers['kelvo:saveFile'](PAGE, join(core, 'a.md'), undefined)).toThrow('Only text')
   await expect(save('agents/registry.json')).rejects.toThrow('Refusing to overwrite the agent')
   await expect(save('agents/ops/config.json')).rejects.toThrow('Refusing to overwrite generated')
 })

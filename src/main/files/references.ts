@@ -94,7 +94,7 @@ function referenceSurfaces(
 }
 
 /** The texts by which the path may be mentioned; the longest one names a match. */
-export function referenceTerms(
+function referenceTerms(
   target: string,
   { CORE_ROOT, WORKSPACE_ROOT }: Pick<StartUp, 'CORE_ROOT' | 'WORKSPACE_ROOT'>,
 ): string[] {
@@ -107,7 +107,7 @@ export function referenceTerms(
   return [...new Set(terms.filter((term) => term !== ''))].sort((a, b) => b.length - a.length)
 }
 
-export function findMentions(
+function findMentions(
   content: string,
   terms: string[],
 ): Pick<ReferenceRow, 'line' | 'match' | 'preview'>[] {

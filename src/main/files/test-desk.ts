@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { MessageBoxOptions, Page } from '../../host/api.ts'
 import type { CommandLogRow } from '../../shared/application/command-log.ts'
 import type { App } from '../application/app.ts'
-import { createTestFolder, writeFiles } from '../git/test-repository.ts'
+import { temporaryFolder, writeFiles } from '../application/temporary-folder.ts'
 import { createWorkspaces } from '../workspaces/index.ts'
 import { createFiles } from './index.ts'
 
@@ -17,7 +17,7 @@ export function createTestDesk(
   coreFiles: Record<string, string> = {},
   { isCoreLinked = false } = {},
 ) {
-  const base = createTestFolder()
+  const base = temporaryFolder()
   const core = join(base, 'core')
   const outside = join(base, 'outside')
   const coreFolder = isCoreLinked ? join(base, 'elsewhere') : core

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
+import { readFolder } from '../application/files.ts'
 import { createBreather } from './breather.ts'
-import { readFolder } from './entries.ts'
 
 /**
  * Hands over every regular file, down to `depth` folders below `folder`. Links are not followed.

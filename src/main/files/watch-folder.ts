@@ -1,10 +1,10 @@
 import { lstatSync, watch } from 'node:fs'
 import { dirname, join } from 'node:path'
 import watcher from '@parcel/watcher'
-import { errorMessage } from '../application/arguments.ts'
-import { safeStat } from '../application/files.ts'
+import { errorMessage } from '../../shared/values.ts'
+import { readFolder, safeStat } from '../application/files.ts'
 import { createBreather } from './breather.ts'
-import { readFolder, SKIPPED_NAMES } from './entries.ts'
+import { SKIPPED_NAMES } from './entries.ts'
 import { shouldIgnoreWatchedPath } from './watch-routes.ts'
 
 export interface FolderChange {
@@ -28,6 +28,12 @@ interface Subscription {
 }
 
 const IGNORED = [...SKIPPED_NAMES].map((name) => `**/${name}`)
+/** Left to choose, the watcher would first look for another program that watches, and start it. */
+const SYSTEM_WATCHERS: Partial<Record<NodeJS.Platform, watcher.BackendType>> = {
+  darwin: 'fs-events',
+  linux: 'inotify',
+  win32: 'windows',
+}
 const REREAD_DELAY_MS = 500
 const IDENTITY_CHECK_MS = 3000
 
@@ -50,7 +56,10 @@ export const watchFolder: WatchFolder = (root, onChanges, onGone) => {
   /** Tells of `unseen` once it is watched: files may have changed while nothing watched them. */
   async function start(unseen = root): Promise<Subscription> {
     const started: Subscription = await watcher
-      .subscribe(root, (error, events) => isOpen && receive(error, events), { ignore: IGNORED })
+      .subscribe(root, (error, events) => isOpen && receive(error, events), {
+        ignore: IGNORED,
+        backend: SYSTEM_WATCHERS[process.platform],
+      })
       .then(
         (tree) => ({ close: () => tree.unsubscribe().catch(() => {}) }),
         (error) => watchThisFolderAlone(root, error, onChanges),

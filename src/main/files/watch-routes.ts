@@ -63,9 +63,10 @@ export function addChange(
   }
 }
 
-function commonFolder(a: string, b: string): string {
+/** The root of `a` when they lie on different drives. */
+export function commonFolder(a: string, b: string): string {
   let folder = a
-  while (!isAtOrBelow(b, folder)) folder = dirname(folder)
+  while (!isAtOrBelow(b, folder) && folder !== dirname(folder)) folder = dirname(folder)
   return folder
 }
 

@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type {
   CleanupPlan,
@@ -7,8 +6,8 @@ import type {
   WorkspaceMapNode,
   WorkspaceMapSnapshot,
 } from '../../shared/files/types.ts'
-import { isRecord, record, text, textList } from '../application/arguments.ts'
-import { firstExisting, readJson } from '../application/files.ts'
+import { isRecord, record, text, textList } from '../../shared/values.ts'
+import { firstExisting, readJson, readText } from '../application/files.ts'
 import type { StartUp } from '../application/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import type { createEntries, EntryReader } from './entries.ts'
@@ -16,7 +15,8 @@ import type { createEntries, EntryReader } from './entries.ts'
 const SECTIONS: MapSection[] = ['folders', 'files', 'workflows', 'logs', 'prompts']
 const PROJECT_FOLDER = 'orrelin-mind/canon/projects/orrelin-os-kelvo'
 const AUDIT_REPORT = 'AUTO-AUDIT-2026-05-27-kelvo-os-workspace-cleanup.md'
-const WORKSPACE_NODE = 'workspace:'
+/** Begins the id of a connected folder's own node. */
+export const WORKSPACE_NODE = 'workspace:'
 
 interface MapSources {
   startup: Pick<StartUp, 'CORE_ROOT' | 'APPROVED_ROOTS'>
@@ -117,7 +117,7 @@ export function createWorkspaceMap({ startup, workspaces, entries }: MapSources)
     /** Joins the map's folders with what the last audit of the Core proposed. Moves nothing. */
     async cleanupPlannerSnapshot(): Promise<CleanupPlan> {
       const { nodes } = await workspaceMapSnapshot()
-      const report = readTextOrEmpty(reportPath)
+      const report = readText(reportPath) ?? ''
       return {
         generatedAt: new Date().toISOString(),
         reportPath,
@@ -162,7 +162,7 @@ function workspaceReason(
 }
 
 /** The list items below one second-level heading. */
-export function parseCleanupSection(report: string, heading: string): string[] {
+function parseCleanupSection(report: string, heading: string): string[] {
   const opening = `## ${heading}\n`
   const start = report.indexOf(opening)
   if (start < 0) return []
@@ -172,12 +172,4 @@ export function parseCleanupSection(report: string, heading: string): string[] {
     .map((line) => line.trim())
     .filter((line) => line.startsWith('- '))
     .map((line) => line.slice(2))
-}
-
-function readTextOrEmpty(file: string): string {
-  try {
-    return readFileSync(file, 'utf8')
-  } catch {
-    return ''
-  }
 }

@@ -9,7 +9,7 @@ const ARCHIVED_SNAPSHOT = 'orrelin-mind/archive/runtime-snapshots/model-b-2026-0
  * Graphs and reports name files of the Core by paths that may have moved since. These are the
  * places to look, the named one first.
  */
-export function workspaceFileAliases(rel: string, legacyClientRoot: string): string[] {
+function workspaceFileAliases(rel: string, legacyClientRoot: string): string[] {
   const path = rel.replace(/^[./]+/, '')
   const startsWith = (...folders: string[]) => folders.some((folder) => path.startsWith(folder))
   const aliases = [path]

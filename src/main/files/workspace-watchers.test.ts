@@ -1,10 +1,10 @@
-import { mkdirSync, renameSync, rmSync } from 'node:fs'
+import { chmodSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { HostWindow, Page, WindowEvent } from '../../host/api.ts'
 import type { WorkspaceFilesChanged } from '../../shared/files/types.ts'
 import { createManualClock } from '../application/manual-clock.ts'
-import { createTestFolder, writeFiles } from '../git/test-repository.ts'
+import { temporaryFolder, writeFiles } from '../application/temporary-folder.ts'
 import type { ConnectedWorkspace } from '../workspaces/registry.ts'
 import { type FolderChange, watchFolder } from './watch-folder.ts'
 import { createWorkspaceWatchers } from './workspace-watchers.ts'
@@ -46,7 +46,7 @@ function createDesk(folders: Record<string, string>, homeFolder = '/home/nobody'
 }
 
 test('a storm of changes gives one notice for each workspace and window', async () => {
-  const outer = createTestFolder({ 'inner/x': '' })
+  const outer = temporaryFolder({ 'inner/x': '' })
   const inner = join(outer, 'inner')
   const { clock, pushed, watched, page, watchers } = createDesk({ outer, inner })
   watchers.subscribe(page)
@@ -76,7 +76,7 @@ test('a storm of changes gives one notice for each workspace and window', async 
 })
 
 test('watching goes on only while a document listens and a window shows', async () => {
-  const root = createTestFolder()
+  const root = temporaryFolder()
   const { clock, watched, hooks, page, desk, watchers } = createDesk({ root })
   watchers.subscribe(page)
   watchers.subscribe(page)
@@ -100,7 +100,7 @@ test('watching goes on only while a document listens and a window shows', async 
 })
 
 test('a folder that vanishes is watched again when it is back', async () => {
-  const root = createTestFolder()
+  const root = temporaryFolder()
   const { clock, watched, page, watchers } = createDesk({ root })
   watchers.subscribe(page)
   rmSync(root, { recursive: true })
@@ -113,7 +113,7 @@ test('a folder that vanishes is watched again when it is back', async () => {
 })
 
 test('the home folder is never watched, and said so once', () => {
-  const home = createTestFolder()
+  const home = temporaryFolder()
   const warned = vi.spyOn(console, 'error').mockReturnValue()
   const { watched, page, watchers } = createDesk({ home }, home)
   watchers.subscribe(page)
@@ -124,7 +124,10 @@ test('the home folder is never watched, and said so once', () => {
 })
 
 test('real changes are seen, also in folders made in one go, until the folder goes', async () => {
-  const root = createTestFolder({ 'src/a': '' })
+  const root = temporaryFolder({ 'src/a': '' })
+  const programs = temporaryFolder({ watchman: '#!/bin/sh\necho called > "$0.log"' })
+  chmodSync(join(programs, 'watchman'), 0o755)
+  vi.stubEnv('PATH', `${programs}:${process.env.PATH}`)
   const seen = new Set<string>()
   let isGone = false
   const watch = watchFolder(
@@ -145,6 +148,8 @@ test('real changes are seen, also in folders made in one go, until the folder go
       { timeout: 8000, interval: 100 },
     )
   await touchUntilSeen('src/a')
+  vi.unstubAllEnvs()
+  expect(readdirSync(programs)).toEqual(['watchman'])
   mkdirSync(join(root, 'new/sub/deeper'), { recursive: true })
   await touchUntilSeen('new/sub/deeper/file')
   renameSync(root, `${root}-moved`)
@@ -154,7 +159,7 @@ test('real changes are seen, also in folders made in one go, until the folder go
 }, 20_000)
 
 test('a folder whose parent was moved counts as gone', async () => {
-  const base = createTestFolder({ 'drive/shop/a': '' })
+  const base = temporaryFolder({ 'drive/shop/a': '' })
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   try {
     const gone = vi.fn()

@@ -1,10 +1,11 @@
-import { existsSync, realpathSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { basename, resolve } from 'node:path'
+import { basename } from 'node:path'
 import type { Disposable, Page } from '../../host/api.ts'
 import type { App } from '../application/app.ts'
 import { type Clock, systemClock } from '../application/clock.ts'
 import type { Workspaces } from '../workspaces/index.ts'
+import { realPathOrSame } from '../workspaces/path-boundary.ts'
 import type { FolderChange, FolderWatch, WatchFolder } from './watch-folder.ts'
 import {
   addChange,
@@ -46,7 +47,7 @@ export function createWorkspaceWatchers({
   const subscribers = new Map<Page, { count: number; hooks: Disposable[] }>()
   const pending = new Map<string, { notice: PendingNotice; cancel: () => void }>()
   const warnedRoots = new Set<string>()
-  const home = realPathOr(homeFolder)
+  const home = realPathOrSame(homeFolder)
   let routes: WatchRoute[] = []
   let cancelIdle: (() => void) | null = null
   let cancelRetry: (() => void) | null = null
@@ -96,7 +97,7 @@ export function createWorkspaceWatchers({
       .connectedWorkspaces()
       .filter(({ id, path }) => id !== '' && existsSync(path))
       .map(({ id, name, path }) => {
-        const root = realPathOr(path)
+        const root = realPathOrSame(path)
         return { id, name: name || basename(root) || 'Workspace', root }
       })
       .sort((a, b) => b.root.length - a.root.length)
@@ -181,12 +182,4 @@ export function createWorkspaceWatchers({
   }
 
   return { refreshWorkspaceFileWatchers, closeWorkspaceFileWatchers, subscribe, unsubscribe }
-}
-
-function realPathOr(path: string): string {
-  try {
-    return realpathSync.native(path)
-  } catch {
-    return resolve(path)
-  }
 }

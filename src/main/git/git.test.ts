@@ -1,8 +1,10 @@
 import { chmodSync, existsSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { changeGit, parseGitStatus, readGit } from './index.ts'
-import { createTestRepository, git, writeFiles } from './test-repository.ts'
+import { writeFiles } from '../application/temporary-folder.ts'
+import { changeGit, readGit } from './index.ts'
+import { parseGitStatus } from './output.ts'
+import { createTestRepository, git } from './test-repository.ts'
 
 test('names are read as they are, and renames carry their source', async () => {
   const folder = createTestRepository({ 'old.txt': 'some text to follow', 'größe/a.txt': 'a' })

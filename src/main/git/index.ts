@@ -1,9 +1,7 @@
 import { execFile, type ProgramResult } from '../application/processes.ts'
 import { repositoryFilterOverrides } from './filters.ts'
 
-export { type GitStatusRecord, parseGitStatus, splitRecords } from './output.ts'
-
-export interface GitOptions {
+interface GitOptions {
   /** Milliseconds. */
   timeout?: number
   /** Bytes of output; a run that prints more fails. */

@@ -1,31 +1,13 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
-import { onTestFinished } from 'vitest'
-
-/** For tests: a folder that is removed when the test ends. */
-export function createTestFolder(files: Record<string, string> = {}): string {
-  const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-test-')))
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
-  writeFiles(folder, files)
-  return folder
-}
-
-export function writeFiles(folder: string, files: Record<string, string>): void {
-  for (const [name, content] of Object.entries(files)) {
-    mkdirSync(dirname(join(folder, name)), { recursive: true })
-    writeFileSync(join(folder, name), content)
-  }
-}
+import { temporaryFolder } from '../application/temporary-folder.ts'
 
 export function git(folder: string, ...args: string[]): string {
   return execFileSync('git', args, { cwd: folder, encoding: 'utf8', stdio: 'pipe' })
 }
 
-/** The files given are committed. */
+/** For tests: a repository with these files committed. */
 export function createTestRepository(files: Record<string, string> = {}): string {
-  const folder = createTestFolder(files)
+  const folder = temporaryFolder(files)
   initRepository(folder)
   return folder
 }

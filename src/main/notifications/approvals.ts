@@ -1,8 +1,8 @@
 import { join } from 'node:path'
 import type { ApprovalState } from '../../shared/notifications/types.ts'
-import { isRecord } from '../application/arguments.ts'
+import { isRecord } from '../../shared/values.ts'
 import { readJson } from '../application/files.ts'
-import { isInsideReal } from '../workspaces/index.ts'
+import { isInsideReal } from '../workspaces/path-boundary.ts'
 import { plainText } from './rows.ts'
 
 /** The runner's words for a refusal. Pages know one, and would wait for ever on the others. */

@@ -6,14 +6,15 @@ import {
   type NotificationResolution,
   notificationActions,
 } from '../../shared/notifications/types.ts'
+import { record, text } from '../../shared/values.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
-import { record, text } from '../application/arguments.ts'
 import { ensureDir, safeStat } from '../application/files.ts'
 import { appendJsonLine } from '../application/json-lines.ts'
-import { isInsideReal, type Workspaces } from '../workspaces/index.ts'
+import type { Workspaces } from '../workspaces/index.ts'
+import { isInsideReal } from '../workspaces/path-boundary.ts'
 import { coreInboxFolder, layerFeedFolder } from './feeds.ts'
 
-export interface DecisionPlaces extends Pick<Workspaces, 'findWorkspace' | 'assertAllowedPath'> {
+interface DecisionPlaces extends Pick<Workspaces, 'findWorkspace' | 'assertAllowedPath'> {
   CORE_ROOT: string
   COMMAND_LOG: string
 }

@@ -2,7 +2,8 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { CORE_INBOX_ID } from '../../shared/notifications/types.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
-import { isInsideReal, LAYER_DIR, realPathForGuard } from '../workspaces/index.ts'
+import { LAYER_DIR } from '../workspaces/layer-folder.ts'
+import { isInsideReal, realPathForGuard } from '../workspaces/path-boundary.ts'
 
 export interface Feed {
   workspaceId: string

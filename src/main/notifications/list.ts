@@ -1,7 +1,8 @@
+import { compareText } from '../../shared/compare.ts'
 import type { NotificationItem, NotificationResolution } from '../../shared/notifications/types.ts'
-import { isRecord } from '../application/arguments.ts'
+import { isRecord } from '../../shared/values.ts'
 import { safeReadJsonlTail } from '../application/json-lines.ts'
-import { isInsideReal } from '../workspaces/index.ts'
+import { isInsideReal } from '../workspaces/path-boundary.ts'
 import { readApprovalRecord } from './approvals.ts'
 import type { Feed } from './feeds.ts'
 import { rotateJsonlFeedIfOversize } from './rotate-feed.ts'
@@ -23,7 +24,7 @@ export function listNotifications(feeds: readonly Feed[], limit: unknown): Notif
       collectResolutions(feed, resolutions)
       return safeReadJsonlTail(feed.file, count).map((value) => ({ feed, row: readRow(value) }))
     })
-    .sort((a, b) => compareTexts(timeOf(b.row), timeOf(a.row)))
+    .sort((a, b) => compareText(timeOf(b.row), timeOf(a.row)))
     .slice(0, count)
     .map(({ feed, row }) => describeItem(feed, row, resolutions))
 }
@@ -55,8 +56,4 @@ function collectResolutions(feed: Feed, resolutions: Resolutions): void {
     const id = isRecord(row) ? plainText(row.notificationId) : ''
     if (id && !resolutions.has(id)) resolutions.set(id, row as NotificationResolution)
   }
-}
-
-function compareTexts(a: string, b: string): number {
-  return a < b ? -1 : a > b ? 1 : 0
 }

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { NotificationRow } from '../../shared/notifications/types.ts'
-import { isRecord, textList } from '../application/arguments.ts'
+import { isRecord, textList } from '../../shared/values.ts'
 import { redact } from '../application/redact.ts'
 
 /** A row may bring an id of its own. */

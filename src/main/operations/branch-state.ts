@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import {
   type BranchPosition,
@@ -6,9 +6,10 @@ import {
   LONG_LIVED_BRANCHES,
   type LongLivedBranch,
 } from '../../shared/operations/types.ts'
-import { safeStat } from '../application/files.ts'
+import { readText, safeStat } from '../application/files.ts'
 import { execFile, NODE_BIN, runAsNodeEnv } from '../application/processes.ts'
-import { parseGitStatus, readGit } from '../git/index.ts'
+import { readGit } from '../git/index.ts'
+import { parseGitStatus } from '../git/output.ts'
 
 const SCRIPT_TIMEOUT_MS = 10_000
 const DIRTY_FILES_KEPT = 80
@@ -90,7 +91,7 @@ async function findGitFolders(coreRoot: string): Promise<GitFolders | null> {
 }
 
 /** Changes with every commit, checkout, fetch, merge and staging. */
-export function gitStateFingerprint({ own, common }: GitFolders): string {
+function gitStateFingerprint({ own, common }: GitFolders): string {
   const stamp = (folder: string, name: string) => {
     const stats = safeStat(join(folder, name))
     return `${name}:${stats ? `${stats.mtimeMs}:${stats.size}` : 'x'}`
@@ -105,11 +106,7 @@ export function gitStateFingerprint({ own, common }: GitFolders): string {
 }
 
 function currentReference(gitFolder: string): string | null {
-  try {
-    return /^ref: (\S+)/.exec(readFileSync(join(gitFolder, 'HEAD'), 'utf8'))?.[1] ?? null
-  } catch {
-    return null
-  }
+  return /^ref: (\S+)/.exec(readText(join(gitFolder, 'HEAD')) ?? '')?.[1] ?? null
 }
 
 /** The Core's own script tells how work is promoted between the branches. */

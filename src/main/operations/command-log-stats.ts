@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs'
 import type { CommandLogStats } from '../../shared/channels/engine.ts'
-import { errorMessage } from '../application/arguments.ts'
+import { errorMessage } from '../../shared/values.ts'
 
 const LINE_FEED = 0x0a
 const BLANK = 0x20

@@ -1,8 +1,8 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { CommandLogRow } from '../../shared/application/command-log.ts'
+import { temporaryFolder } from '../application/temporary-folder.ts'
 import { type AllowlistEntry, createAllowlist } from './allowlist.ts'
 import { createCommandRunner } from './command-runner.ts'
 
@@ -10,9 +10,8 @@ let folder: string
 let rows: Partial<CommandLogRow>[]
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'orrelin-commands-'))
+  folder = temporaryFolder()
   rows = []
-  return () => rmSync(folder, { recursive: true, force: true })
 })
 
 /** Runs a script, as the entries for the Core's own scripts do. */

@@ -12,7 +12,7 @@ const TIMEOUT_MS = 120_000
 const OUTPUT_BYTES = 2 * 1024 * 1024
 const PREVIEW_LENGTH = 4000
 
-export interface CommandRunnerOptions {
+interface CommandRunnerOptions {
   allowlist: readonly AllowlistEntry[]
   runFolder: string
   appendCommandLog: AppendCommandLog

@@ -1,9 +1,9 @@
-import { mkdtempSync, readdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from 'esbuild'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createFixtureCore } from '../../../e2e/fixture-core.ts'
+import { temporaryFolder } from '../application/temporary-folder.ts'
 import { createEngineWorker, startEngineThread } from './engine-worker.ts'
 
 const SOURCE = join(import.meta.dirname, '..')
@@ -26,8 +26,7 @@ async function buildEngine(folder: string): Promise<string> {
 }
 
 test('the engine thread reads a whole Core, broken files and all', async () => {
-  const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-thread-')))
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  const folder = temporaryFolder()
   const core = createFixtureCore(join(folder, 'workspace', 'core'))
   writeFileSync(join(core, 'orrelin-mind/canon/projects/orrelin-os-kelvo/registry.json'), '{"gro')
   vi.stubEnv('ORRELIN_CORE', core)

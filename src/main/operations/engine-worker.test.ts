@@ -6,6 +6,16 @@ import { createEngineWorker, type WorkerRequest } from './engine-worker.ts'
 class FakeThread extends EventEmitter {
   readonly postMessage = vi.fn<(request: WorkerRequest) => void>()
   readonly terminate = vi.fn()
+  /** As a real thread does, it holds the process up again once somebody listens. */
+  holdsProcess = true
+  unref() {
+    this.holdsProcess = false
+  }
+  // biome-ignore lint/suspicious/noExplicitAny: each event has arguments of its own.
+  override on(event: string, listener: (...args: any[]) => void) {
+    if (event === 'message') this.holdsProcess = true
+    return super.on(event, listener)
+  }
 
   /** Replies to the request of that number. */
   reply(index: number, payload: unknown, ok = true) {
@@ -35,6 +45,7 @@ test('asks one thread for as long as it answers', async () => {
   threads[0]!.reply(0, undefined, false)
   expect(await Promise.all([first, second])).toEqual([null, payload])
   expect(threads).toHaveLength(1)
+  expect(threads[0]!.holdsProcess).toBe(false)
 })
 
 test('replaces a thread that hangs, and ignores what it says later', async () => {

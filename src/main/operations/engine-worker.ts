@@ -16,20 +16,16 @@ export type WorkerReply =
   { id: number; ok: true; payload: EnginePayload } | { id: number; ok: false; error: string }
 
 /** What is needed of a thread. */
-export interface EngineThread {
+interface EngineThread {
   postMessage(request: WorkerRequest): void
   terminate(): unknown
+  unref(): void
   on(event: 'message', listener: (reply: WorkerReply) => void): unknown
   on(event: 'error' | 'exit', listener: () => void): unknown
 }
 
 export function startEngineThread(start: WorkerStart): EngineThread {
-  const thread = new Worker(join(dirname(start.engineDir), 'snapshot-worker.js'), {
-    workerData: start,
-  })
-  // Quitting never waits for the engine.
-  thread.unref()
-  return thread
+  return new Worker(join(dirname(start.engineDir), 'snapshot-worker.js'), { workerData: start })
 }
 
 const TIMEOUT_MS = 20_000
@@ -59,6 +55,8 @@ export function createEngineWorker(startThread: () => EngineThread, timeoutMs = 
     )
     started.thread.on('error', lose)
     started.thread.on('exit', lose)
+    // Quitting never waits for the engine. Last: listening would keep the process alive again.
+    started.thread.unref()
     current = started
     return started
   }

@@ -1,9 +1,10 @@
 import type { UpdateStatus } from '../../shared/application/updates.ts'
 import type { MappedRoot, WorkspaceMapSnapshot } from '../../shared/files/types.ts'
 import type { SecurityDiagnostics } from '../../shared/operations/types.ts'
+import { text } from '../../shared/values.ts'
 import type { WorkspaceRegistry } from '../../shared/workspaces/types.ts'
 import type { App } from '../application/app.ts'
-import { text } from '../application/arguments.ts'
+import { commandLogTail } from '../application/command-log.ts'
 import type { Handlers } from '../application/handlers.ts'
 import { createAllowlist } from './allowlist.ts'
 import { createBranchState } from './branch-state.ts'
@@ -14,12 +15,10 @@ import { computeEnginePayload } from './engine-payload.ts'
 import { createEngineWorker, startEngineThread } from './engine-worker.ts'
 import { monitorStatus } from './monitor-feed.ts'
 import { diagnoseSecurity } from './security-diagnostics.ts'
-import { commandLogTail, readSecurityPosture } from './security-posture.ts'
+import { readSecurityPosture } from './security-posture.ts'
 import { createSnapshot } from './snapshot.ts'
 
-export { loadEngineModule } from './engine-modules.ts'
-
-export interface OperationsDependencies {
+interface OperationsDependencies {
   listWorkspaces(): WorkspaceRegistry
   workspaceMapSnapshot(): Promise<WorkspaceMapSnapshot>
   allowedRoots(): MappedRoot[]
@@ -30,7 +29,7 @@ export interface OperationsDependencies {
 type OperationsChannel =
   'kelvo:getSnapshot' | 'kelvo:runCommand' | 'kelvo:getCommandLogStats' | 'kelvo:getMonitorStatus'
 
-export interface Operations {
+interface Operations {
   handlers: Handlers<OperationsChannel>
   engineModule<Module>(name: string): Promise<Module>
   securityDiagnostics(): SecurityDiagnostics

@@ -1,15 +1,14 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
+import { temporaryFolder } from '../application/temporary-folder.ts'
 import { commandLogStats } from './command-log-stats.ts'
 import { monitorStatus } from './monitor-feed.ts'
 
 let core: string
 
 beforeEach(() => {
-  core = mkdtempSync(join(tmpdir(), 'orrelin-monitor-'))
-  return () => rmSync(core, { recursive: true, force: true })
+  core = temporaryFolder()
 })
 
 test('reads what each watchdog left', async () => {

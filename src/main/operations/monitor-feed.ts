@@ -2,7 +2,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MonitorStatus } from '../../shared/channels/engine.ts'
 import type { MonitorFeed } from '../../shared/operations/types.ts'
-import { errorMessage } from '../application/arguments.ts'
+import { errorMessage } from '../../shared/values.ts'
 
 const WATCHDOGS = ['memwatch', 'codex-watch']
 

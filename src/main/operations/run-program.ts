@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { ProgramResult, RunSpec } from '../application/processes.ts'
 
-export interface ProgramLimits {
+interface ProgramLimits {
   cwd: string
   timeoutMs: number
   /** Per stream. */

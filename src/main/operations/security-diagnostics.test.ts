@@ -1,7 +1,6 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
+import { temporaryFolder, writeFiles } from '../application/temporary-folder.ts'
 import { createAllowlist } from './allowlist.ts'
 import { diagnoseSecurity, type SecurityFolders } from './security-diagnostics.ts'
 import { type PostureSources, readSecurityPosture } from './security-posture.ts'
@@ -10,7 +9,7 @@ let root: string
 let folders: SecurityFolders & { COMMAND_LOG: string }
 
 beforeEach(() => {
-  root = mkdtempSync(join(tmpdir(), 'orrelin-security-'))
+  root = temporaryFolder()
   folders = {
     CORE_ROOT: join(root, 'core'),
     CREDS_DIR: join(root, 'creds'),
@@ -20,12 +19,10 @@ beforeEach(() => {
     IS_STAGING: false,
     COMMAND_LOG: join(root, 'log.jsonl'),
   }
-  return () => rmSync(root, { recursive: true, force: true })
 })
 
 function write(path: string, content = 'x'): void {
-  mkdirSync(dirname(join(root, path)), { recursive: true })
-  writeFileSync(join(root, path), content)
+  writeFiles(root, { [path]: content })
 }
 
 function posture(updates: Partial<ReturnType<PostureSources['updateStatus']>> = {}) {

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join, sep } from 'node:path'
 import type {
   CredentialLocation,
@@ -7,8 +7,8 @@ import type {
   SecurityDiagnostics,
   SecuritySnapshot,
 } from '../../shared/operations/types.ts'
-import { isRecord, record, text } from '../application/arguments.ts'
-import { readJson } from '../application/files.ts'
+import { isRecord, record, text } from '../../shared/values.ts'
+import { readJson, readText } from '../application/files.ts'
 import type { StartUp } from '../application/startup.ts'
 import { credExists } from '../workspaces/credentials.ts'
 
@@ -115,10 +115,7 @@ function credentialDanger({ label, path, risk }: CredentialSourceReport): Danger
 
 /** The Core's index must never take in patients' health information. */
 function readIndexGuard(file: string): SecurityDiagnostics['phiIndexGuard'] {
-  let content = ''
-  try {
-    content = readFileSync(file, 'utf8')
-  } catch {}
+  const content = readText(file) ?? ''
   return {
     file,
     present: content !== '',

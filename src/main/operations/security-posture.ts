@@ -1,5 +1,3 @@
-import { join } from 'node:path'
-import type { CommandLogRow, InvalidRow } from '../../shared/application/command-log.ts'
 import type { UpdateStatus } from '../../shared/application/updates.ts'
 import type { MappedRoot } from '../../shared/files/types.ts'
 import type {
@@ -7,9 +5,10 @@ import type {
   SecuritySnapshot,
   UpdatePolicy,
 } from '../../shared/operations/types.ts'
-import { safeReadJsonlTail } from '../application/json-lines.ts'
+import { commandLogTail } from '../application/command-log.ts'
 import type { StartUp } from '../application/startup.ts'
 import { FILE_ROOTS } from '../files/listing.ts'
+import { transcriptFolder } from '../terminals/transcripts.ts'
 import { type AllowlistEntry, commandText } from './allowlist.ts'
 
 const ROWS_SHOWN = 20
@@ -18,7 +17,7 @@ const TERMINAL_POLICY =
   'Interactive PTY sessions require an explicit Start Session action, then log lifecycle, cwd, shell, and exit status. Interactive output is captured to a secret-scrubbed transcript on session end (orrelin-mind/runtime/sessions/) so agent conversations persist locally without committing raw terminal logs; credentials, tokens, and keys are redacted before write. Disable with KELVO_NO_CAPTURE.'
 
 /** A statement of how every window is opened, kept in step with the desktop host. */
-export const RENDERER_HARDENING: Readonly<RendererHardening> = {
+const RENDERER_HARDENING: Readonly<RendererHardening> = {
   nodeIntegration: false,
   contextIsolation: true,
   sandbox: true,
@@ -55,7 +54,7 @@ export function readSecurityPosture(sources: PostureSources): SecuritySnapshot {
     })),
     commandLog: COMMAND_LOG,
     commandLogRows: commandLogTail(COMMAND_LOG, ROWS_SHOWN),
-    sessionLogDir: join(CORE_ROOT, 'orrelin-mind', 'runtime', 'sessions'),
+    sessionLogDir: transcriptFolder(CORE_ROOT),
     terminalPolicy: TERMINAL_POLICY,
   }
 }
@@ -67,9 +66,4 @@ function updatePolicy({
   if (!configured) return 'disabled'
   if (!settings.autoCheck) return 'manual-check-download-install'
   return settings.autoDownload ? 'auto-check-auto-download' : 'auto-check-notify'
-}
-
-/** The newest first. */
-export function commandLogTail(file: string, limit: number): (CommandLogRow | InvalidRow)[] {
-  return safeReadJsonlTail(file, limit) as (CommandLogRow | InvalidRow)[]
 }

@@ -2,9 +2,9 @@ import { randomBytes } from 'node:crypto'
 import { chmodSync, mkdirSync, writeFileSync } from 'node:fs'
 import { extname, join, posix, win32 } from 'node:path'
 import type { SavedTerminalAttachment } from '../../shared/terminals/types.ts'
-import { text } from '../application/arguments.ts'
+import { text } from '../../shared/values.ts'
 
-export const TERMINAL_ATTACHMENT_MAX_BYTES = 25 * 1024 * 1024
+const TERMINAL_ATTACHMENT_MAX_BYTES = 25 * 1024 * 1024
 
 const TERMINAL_ATTACHMENT_EXT_BY_MIME: Record<string, string> = {
   'image/png': 'png',
@@ -44,7 +44,7 @@ export function saveTerminalAttachment(
   return { path, name: fileName, size: data.length, mime: mime || `image/${extension}` }
 }
 
-export function terminalAttachmentExt(name: string, mime: string): string {
+function terminalAttachmentExt(name: string, mime: string): string {
   const known = new Map(Object.entries(TERMINAL_ATTACHMENT_EXT_BY_MIME)).get(mime.toLowerCase())
   if (known) return known
   const extension = extname(name).slice(1).toLowerCase()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { scrubEnvSecrets } from '../application/scrub-env.ts'
 import { scrubSecrets, stripAnsi } from './clean-text.ts'
-import { scrubEnvSecrets } from './scrub-env.ts'
 import { transcriptBody } from './transcripts.ts'
 
 // Put together here so that no scanner takes this file for a leak.
@@ -8,6 +8,7 @@ const body = 'Ab1'.repeat(8)
 const pem = (part: string) => `-----${part} RSA PRIVATE KEY-----`
 const secrets: [string, string, string][] = [
   ['an API key', `sk${'-'}${body}`, '[REDACTED-KEY]'],
+  ['a coloured key', `\x1b[1;33msk${'-'}${body}`, '\x1b[1;33m[REDACTED-KEY]'],
   ['a payment key', `sk_${'live'}_${body}`, '[REDACTED-KEY]'],
   ['a fine-grained token', `github${'_pat_'}${body}`, '[REDACTED-TOKEN]'],
   ['a repository token', `gh${'p_'}${body}`, '[REDACTED-TOKEN]'],

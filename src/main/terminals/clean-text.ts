@@ -1,4 +1,4 @@
-import { SECRET_SHAPES, URL_PASSWORD } from './secret-shapes.ts'
+import { maskSecretShapes, URL_PASSWORD } from '../application/secret-shapes.ts'
 
 // biome-ignore-start lint/suspicious/noControlCharactersInRegex: escape sequences are made of them.
 const CSI = /\x1b\[[0-?]*[ -/]*[@-~]/g
@@ -13,15 +13,12 @@ export function stripAnsi(text: string): string {
   return text.replace(CSI, '').replace(STRINGS, '').replace(OTHER_ESCAPES, '').replace(CONTROLS, '')
 }
 
-const MASKS = SECRET_SHAPES.map(({ pattern, mask }) => ({
-  pattern: new RegExp(pattern, 'g'),
-  mask,
-}))
 const URL_PASSWORDS = new RegExp(URL_PASSWORD, 'g')
 const LABELLED = /((?:api[_-]?key|secret|token|password|passwd|bearer)["'\s:=]{1,4})[\w.-]{12,}/gi
 
 /** Masks what looks like a secret in text that is kept. */
 export function scrubSecrets(text: string): string {
-  const masked = MASKS.reduce((result, { pattern, mask }) => result.replace(pattern, mask), text)
-  return masked.replace(URL_PASSWORDS, '[REDACTED]').replace(LABELLED, '$1[REDACTED]')
+  return maskSecretShapes(text)
+    .replace(URL_PASSWORDS, '[REDACTED]')
+    .replace(LABELLED, '$1[REDACTED]')
 }

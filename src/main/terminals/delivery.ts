@@ -8,25 +8,25 @@ import { showsWork } from './activity.ts'
 import { appendTerminalReplay, emptyLedger, type ReplayLedger } from './replay-ledger.ts'
 
 /** A flood is split here so that no single message carries megabytes. In UTF-16 units. */
-export const TERMINAL_FLUSH_SYNC_BYTES = 256 * 1024
+const TERMINAL_FLUSH_SYNC_BYTES = 256 * 1024
 /** After a push, more output is gathered for this long: a flood comes in pieces of 4 KB. */
 const GATHER_MS = 1
 /**
  * Credit in use, in UTF-16 units, above which reading stops. Less lets the page run dry between
  * two reports; more delays the prompt after Ctrl+C, since all of it is drawn first.
  */
-export const TERMINAL_FLOW_HIGH_WATER = 1024 * 1024
+const TERMINAL_FLOW_HIGH_WATER = 1024 * 1024
 /** A hidden pane reports after 64 Ki at the latest; lower than that would starve it. */
-export const TERMINAL_FLOW_LOW_WATER = 512 * 1024
+const TERMINAL_FLOW_LOW_WATER = 512 * 1024
 /** A page that stopped reporting must not leave a shell paused. */
-export const TERMINAL_FLOW_FAIL_OPEN_MS = 1500
-export const TERMINAL_REPLAY_EXIT_TTL_MS = 60_000
+const TERMINAL_FLOW_FAIL_OPEN_MS = 1500
+const TERMINAL_REPLAY_EXIT_TTL_MS = 60_000
 
 interface Recipient {
   readonly isDestroyed: boolean
 }
 
-export interface DeliveryEffects<Owner extends Recipient> {
+interface DeliveryEffects<Owner extends Recipient> {
   now(): number
   /** Runs after the reads that are already waiting in this turn of the event loop. */
   nextTurn(work: () => void): void
@@ -243,7 +243,3 @@ export function createTerminalDelivery<Owner extends Recipient>(effects: Deliver
     },
   }
 }
-
-export type TerminalDeliveries<Owner extends Recipient> = ReturnType<
-  typeof createTerminalDelivery<Owner>
->

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
+import { record, text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
-import { record, text } from '../application/arguments.ts'
 import { envelope, type Handlers } from '../application/handlers.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { saveTerminalAttachment } from './attachments.ts'
@@ -9,13 +9,8 @@ import { listLiveSessions } from './live-sessions.ts'
 import { createSessions } from './sessions.ts'
 import { createSnapshots } from './snapshots.ts'
 import { listSessionMetas, readSession } from './transcript-files.ts'
-import { createTranscripts } from './transcripts.ts'
+import { createTranscripts, transcriptFolder } from './transcripts.ts'
 import { defaultWorkspaceRoot } from './workspace-root.ts'
-
-export { terminalEnvironment } from './launch.ts'
-export { scrubEnvSecrets } from './scrub-env.ts'
-export { newSessionId, type SessionLane, type StartedSession } from './sessions.ts'
-export { defaultWorkspaceRoot } from './workspace-root.ts'
 
 type TerminalChannel =
   | 'kelvo:listSessions'
@@ -33,8 +28,8 @@ type TerminalChannel =
 
 export function createTerminals(app: App, workspaces: Workspaces) {
   const { CORE_ROOT, USER_DATA } = app.startup
-  const transcriptFolder = join(CORE_ROOT, 'orrelin-mind', 'runtime', 'sessions')
-  const transcripts = createTranscripts(transcriptFolder, !process.env.KELVO_NO_CAPTURE)
+  const folder = transcriptFolder(CORE_ROOT)
+  const transcripts = createTranscripts(folder, !process.env.KELVO_NO_CAPTURE)
   const snapshots = createSnapshots(join(USER_DATA, 'terminal-snapshots'))
   const attachmentFolder = join(USER_DATA, 'terminal-attachments')
   const sessions = createSessions(app, transcripts)
@@ -77,12 +72,11 @@ export function createTerminals(app: App, workspaces: Workspaces) {
     // After a reload, a program may outlive its page for a while: its owner is gone at once.
     'terminal:restoreSnapshot': () => snapshots.restore((id) => sessions.sessionOwners.has(id)),
     'kelvo:listSessions': (_page, filter) =>
-      envelope(
-        () => ({ ok: true as const, sessions: listSessionMetas(transcriptFolder, filter) }),
-        { sessions: [] },
-      ),
+      envelope(() => ({ ok: true as const, sessions: listSessionMetas(folder, filter) }), {
+        sessions: [],
+      }),
     'kelvo:readSession': (_page, file) =>
-      envelope(() => ({ ok: true as const, ...readSession(transcriptFolder, file) })),
+      envelope(() => ({ ok: true as const, ...readSession(folder, file) })),
     'kelvo:listLiveSessions': () =>
       envelope(() => ({ ok: true as const, sessions: listLiveSessions(sessions, transcripts) }), {
         sessions: [],
@@ -97,8 +91,6 @@ export function createTerminals(app: App, workspaces: Workspaces) {
     killAllTerminalSessions: sessions.killAllTerminalSessions,
     /** How many terminals run, whoever started them. */
     liveSessionCount: () => sessions.sessions.size,
-    listSessionMetas: (filter?: unknown) => listSessionMetas(transcriptFolder, filter),
+    listSessionMetas: (filter?: unknown) => listSessionMetas(folder, filter),
   }
 }
-
-export type Terminals = ReturnType<typeof createTerminals>

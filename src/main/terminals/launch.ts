@@ -1,6 +1,6 @@
 import type { TerminalExecPreset } from '../../shared/terminals/types.ts'
 import { defaultShell, defaultShellArgs } from '../application/processes.ts'
-import { scrubEnvSecrets } from './scrub-env.ts'
+import { scrubEnvSecrets } from '../application/scrub-env.ts'
 
 /** A page names a program; a command line of its own is never run. */
 const TERMINAL_EXEC_PRESETS: ReadonlyMap<string, string> = new Map<TerminalExecPreset, string>([

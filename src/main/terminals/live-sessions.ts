@@ -1,3 +1,4 @@
+import { compareText } from '../../shared/compare.ts'
 import type { LiveSessionRow } from '../../shared/terminals/types.ts'
 import type { Sessions } from './sessions.ts'
 import type { Transcripts } from './transcripts.ts'
@@ -20,5 +21,5 @@ export function listLiveSessions(sessions: Sessions, transcripts: Transcripts): 
       persistent: false,
     }
   })
-  return rows.sort((a, b) => (a.startedAt < b.startedAt ? -1 : a.startedAt > b.startedAt ? 1 : 0))
+  return rows.sort((a, b) => compareText(a.startedAt, b.startedAt))
 }

@@ -5,7 +5,7 @@ import type { ReadStream } from 'node:tty'
 import { type IPty, spawn } from 'node-pty'
 import { createPtyInput } from './pty-input.ts'
 
-export interface PtyOptions {
+interface PtyOptions {
   cols: number
   rows: number
   cwd: string

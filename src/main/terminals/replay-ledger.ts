@@ -8,7 +8,7 @@ export interface ReplayLedger {
   truncated: boolean
 }
 
-export const TERMINAL_REPLAY_MAX_BYTES = 400 * 1024
+const TERMINAL_REPLAY_MAX_BYTES = 400 * 1024
 
 export function emptyLedger(): ReplayLedger {
   return { events: [], bytes: 0, truncated: false }
@@ -37,7 +37,7 @@ export function appendTerminalReplay(ledger: ReplayLedger, event: TerminalEvent)
 }
 
 /** The last bytes of the text, beginning with a whole character. */
-export function terminalReplayTail(text: string, maxBytes: number): string {
+function terminalReplayTail(text: string, maxBytes: number): string {
   const bytes = Buffer.from(text)
   if (bytes.length <= maxBytes) return text
   let start = bytes.length - maxBytes

@@ -1,11 +1,10 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { readdirSync, readFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Page } from '../../host/api.ts'
 import type { TerminalDataPush, TerminalExitPush } from '../../shared/terminals/types.ts'
 import { createOwnerLifecycleGuard } from '../application/owner-lifecycle.ts'
+import { temporaryFolder } from '../application/temporary-folder.ts'
 import { createSessions, type Sessions } from './sessions.ts'
 import { listSessionMetas, readSession } from './transcript-files.ts'
 import { createTranscripts } from './transcripts.ts'
@@ -14,7 +13,7 @@ let folder: string
 let sessions: Sessions
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'terminals-'))
+  folder = temporaryFolder()
   const app = {
     owners: createOwnerLifecycleGuard(),
     appendCommandLog: () => {},
@@ -23,10 +22,7 @@ beforeEach(() => {
   sessions = createSessions(app, createTranscripts(folder, true))
 })
 
-afterEach(() => {
-  sessions.killAllTerminalSessions()
-  rmSync(folder, { recursive: true })
-})
+afterEach(() => sessions.killAllTerminalSessions())
 
 /** Reads and reports like a window, unless told to hold its reports back. */
 function fakePage({ reports = true } = {}) {
@@ -131,7 +127,7 @@ test('a session leaves one clean transcript', async () => {
   const shell = fakePage()
   run(shell.page, "printf '\\033[1mpassword: abcdefghijklm\\033[0m\\n\\n\\n\\ndone\\n'", context)
   await shell.exited()
-  run(shell.page, 'sleep 99', { agent: 'gamma' })
+  run(shell.page, 'sleep 99', { agent: 'gamma', title: { toString: null } })
   sessions.killAllTerminalSessions()
 
   expect(readdirSync(folder)).toHaveLength(2)

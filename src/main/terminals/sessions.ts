@@ -8,7 +8,7 @@ import { type Pty, spawnPty } from './pty.ts'
 import type { Transcripts } from './transcripts.ts'
 
 /** What a lane that puts a pseudo-terminal on the host says about it. */
-export interface SessionLane {
+interface SessionLane {
   /** Given when a surviving session is taken up again under its old id. */
   id?: string
   /** The page that alone sees, drives and ends the session. */
@@ -26,7 +26,7 @@ export interface SessionLane {
   label: string
 }
 
-export interface StartedSession {
+interface StartedSession {
   id: string
   pty: Pty
 }
@@ -36,7 +36,7 @@ const LEAST_SIZE = { cols: 20, rows: 8 }
 /** The kernel keeps sizes in 16 bits, and an emulator's memory grows with the width. */
 const MOST_CELLS = 2000
 
-export function newSessionId(): string {
+function newSessionId(): string {
   return randomBytes(8).toString('hex')
 }
 

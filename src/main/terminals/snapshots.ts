@@ -1,14 +1,14 @@
 import { chmodSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { TerminalRestoredSnapshot } from '../../shared/terminals/types.ts'
-import { isRecord } from '../application/arguments.ts'
+import { isRecord } from '../../shared/values.ts'
 import { readJson, writeFileAtomically } from '../application/files.ts'
 import { scrubSecrets } from './clean-text.ts'
 
-export const TERMINAL_SNAPSHOT_TTL_MS = 7 * 24 * 60 * 60 * 1000
-export const TERMINAL_SNAPSHOT_KEEP = 6
+const TERMINAL_SNAPSHOT_TTL_MS = 7 * 24 * 60 * 60 * 1000
+const TERMINAL_SNAPSHOT_KEEP = 6
 /** In UTF-16 units. */
-export const TERMINAL_SNAPSHOT_MAX_BYTES = 2 * 1024 * 1024
+const TERMINAL_SNAPSHOT_MAX_BYTES = 2 * 1024 * 1024
 
 interface TerminalSnapshotRecord {
   v: 1

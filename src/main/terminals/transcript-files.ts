@@ -1,7 +1,8 @@
 import { closeSync, openSync, readdirSync, readFileSync, readSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { compareText } from '../../shared/compare.ts'
 import type { SessionMeta } from '../../shared/terminals/types.ts'
-import { record, text } from '../application/arguments.ts'
+import { record, text } from '../../shared/values.ts'
 
 const FRONT_MATTER = /^---\n([\s\S]*?)\n---(?:\n|$)/
 /** Years of transcripts are listed at once, so only the part that can hold front matter is read. */
@@ -31,7 +32,7 @@ export function listSessionMetas(folder: string, filter: unknown): SessionMeta[]
       truncated: fields.truncated === 'true',
     })
   }
-  return rows.sort((a, b) => (a.started < b.started ? 1 : a.started > b.started ? -1 : 0))
+  return rows.sort((a, b) => compareText(b.started, a.started))
 }
 
 /** The name counts alone, so that a page can't reach outside the folder. */

@@ -1,11 +1,11 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { TerminalSessionContext } from '../../shared/terminals/types.ts'
-import { isRecord } from '../application/arguments.ts'
+import { isRecord, text } from '../../shared/values.ts'
 import { scrubSecrets, stripAnsi } from './clean-text.ts'
 
 /** UTF-8 bytes of output kept for a session; the chunk that crosses it is kept whole. */
-export const CAPTURE_MAX = 400 * 1024
+const CAPTURE_MAX = 400 * 1024
 const TAIL_UNITS = 4096
 const CONTEXT_VALUE_UNITS = 220
 
@@ -19,7 +19,11 @@ const CONTEXT_FIELDS = [
   'gridLabel',
 ] as const
 
-export interface CaptureRecord {
+export function transcriptFolder(coreRoot: string): string {
+  return join(coreRoot, 'orrelin-mind', 'runtime', 'sessions')
+}
+
+interface CaptureRecord {
   chunks: string[]
   bytes: number
   cwd: string
@@ -31,13 +35,13 @@ export interface CaptureRecord {
   tailRaw: string
 }
 
-export function sanitizeCaptureContext(input: unknown): TerminalSessionContext {
+function sanitizeCaptureContext(input: unknown): TerminalSessionContext {
   if (!isRecord(input)) return {}
   const context: TerminalSessionContext = {}
   for (const field of CONTEXT_FIELDS) {
     const value = input[field]
     if (value === undefined || value === null) continue
-    context[field] = String(value)
+    context[field] = text(value)
       .replace(/[\r\n]/g, ' ')
       .slice(0, CONTEXT_VALUE_UNITS)
   }

@@ -1,6 +1,6 @@
 import { chmodSync, existsSync, readFileSync, statSync } from 'node:fs'
 import { basename } from 'node:path'
-import { isRecord } from '../application/arguments.ts'
+import { isRecord } from '../../shared/values.ts'
 import { writeFileAtomically } from '../application/files.ts'
 import { type CredentialEncryption, keychainEncryption } from './keychain.ts'
 
@@ -10,7 +10,7 @@ const OWNER_ONLY = 0o600
 /** The mirror is written right after the plain file, so small differences say nothing. */
 const SAME_WRITE_MS = 1000
 
-export interface CredentialOptions {
+interface CredentialOptions {
   /** Null where the system has no keychain. */
   encryption?: CredentialEncryption | null
   log?: (message: string) => void
@@ -95,7 +95,7 @@ export function credExists(plainPath: string): boolean {
   return existsSync(encPathFor(plainPath)) || existsSync(plainPath)
 }
 
-export function encPathFor(plainPath: string): string {
+function encPathFor(plainPath: string): string {
   return `${plainPath}.enc`
 }
 

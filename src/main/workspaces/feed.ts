@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { isRecord, text } from '../application/arguments.ts'
+import { isRecord, text } from '../../shared/values.ts'
 import { safeStat } from '../application/files.ts'
 import { appendJsonLine, safeReadJsonlTail } from '../application/json-lines.ts'
 import { insideRoot, locateLayer } from './layer-folder.ts'
@@ -7,7 +7,7 @@ import { insideRoot, locateLayer } from './layer-folder.ts'
 const DEDUPE_WINDOW_MS = 6 * 60 * 60 * 1000
 const LEVELS = ['info', 'warn', 'action']
 
-export interface NotificationEntry {
+interface NotificationEntry {
   level?: string
   title?: string
   body?: string

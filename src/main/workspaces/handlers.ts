@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
+import { errorMessage, text } from '../../shared/values.ts'
 import type { ExternalOpenItem, LayerInstallResult } from '../../shared/workspaces/types.ts'
 import type { App } from '../application/app.ts'
-import { errorMessage, text } from '../application/arguments.ts'
 import { envelope, type Handlers } from '../application/handlers.ts'
 import { getStatus, initWorkspace, mergeOnboardingAnswers, refreshLayer } from './layer.ts'
 import { locateLayer } from './layer-folder.ts'

@@ -6,16 +6,6 @@ import { folderHandlers, registryHandlers } from './handlers.ts'
 import { createPathGuard, type PathGuard } from './path-guard.ts'
 import { createRegistry, type Registry } from './registry.ts'
 
-export { syncRuntimeAdapters } from './adapters.ts'
-export { credExists, readCred, readCredJson, writeCred } from './credentials.ts'
-export { appendNotification } from './feed.ts'
-export { syncWorkspaceMap } from './folder-map.ts'
-export { getStatus, initWorkspace, mergeOnboardingAnswers } from './layer.ts'
-export { LAYER_DIR } from './layer-folder.ts'
-export { isInside, isInsideReal, realPathForGuard } from './path-boundary.ts'
-export type { PathGuard } from './path-guard.ts'
-export { installSkillFiles } from './skills.ts'
-
 export interface Workspaces
   extends Registry,
     PathGuard,

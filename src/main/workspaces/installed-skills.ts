@@ -1,6 +1,7 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { text } from '../application/arguments.ts'
+import { text } from '../../shared/values.ts'
+import { readFolder } from '../application/files.ts'
 import { type LayerFolder, readRecordInside } from './layer-folder.ts'
 import { isInsideReal } from './path-boundary.ts'
 
@@ -31,11 +32,7 @@ export function listInstalledSkills(layer: LayerFolder): InstalledSkill[] {
 }
 
 function foldersIn(folder: string): string[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true })
-      .filter((entry) => entry.isDirectory())
-      .map((entry) => entry.name)
-  } catch {
-    return []
-  }
+  return readFolder(folder)
+    .filter((entry) => entry.isDirectory())
+    .map((entry) => entry.name)
 }

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
+import { isRecord, record, text } from '../../shared/values.ts'
 import type { WorkspaceManifest } from '../../shared/workspaces/types.ts'
-import { isRecord, record, text } from '../application/arguments.ts'
 import { workspaceName } from './layer-folder.ts'
 
 export const SCHEMA_VERSION = 1

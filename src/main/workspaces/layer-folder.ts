@@ -1,7 +1,6 @@
 import { existsSync, statSync } from 'node:fs'
 import { basename, join, relative, resolve, sep } from 'node:path'
-import { isRecord } from '../application/arguments.ts'
-import { readJson, writeFileAtomically, writeFileIfMissing } from '../application/files.ts'
+import { readJsonRecord, writeFileAtomically, writeFileIfMissing } from '../application/files.ts'
 import { isInsideReal } from './path-boundary.ts'
 
 /** The hidden folder at a workspace's root that holds everything the app keeps for it. */
@@ -37,9 +36,7 @@ export function readManifest(layer: LayerFolder): Record<string, unknown> | null
 }
 
 export function readRecordInside(root: string, path: string): Record<string, unknown> | null {
-  if (!isInsideReal(path, root)) return null
-  const value = readJson(path)
-  return isRecord(value) ? value : null
+  return isInsideReal(path, root) ? readJsonRecord(path) : null
 }
 
 /** These files are read and compared by people too, so they end with a line feed. */

@@ -1,12 +1,12 @@
-import { existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { record } from '../../shared/values.ts'
 import type {
   NotInitialized,
   OnboardingAnswers,
   WorkspaceLayerStatus,
 } from '../../shared/workspaces/types.ts'
-import { record } from '../application/arguments.ts'
-import { safeStat } from '../application/files.ts'
+import { readText, safeStat } from '../application/files.ts'
 import { syncRuntimeAdapters } from './adapters.ts'
 import { appendNotification } from './feed.ts'
 import { syncWorkspaceMap } from './folder-map.ts'
@@ -158,12 +158,6 @@ function oneLine(value: unknown): string | null {
 
 function countRows(layer: LayerFolder, key: string): number {
   const file = join(layer.path, key)
-  if (!isInsideReal(file, layer.root)) return 0
-  try {
-    return readFileSync(file, 'utf8')
-      .split('\n')
-      .filter((line) => line.trim() !== '').length
-  } catch {
-    return 0
-  }
+  const text = isInsideReal(file, layer.root) ? readText(file) : null
+  return text?.split('\n').filter((line) => line.trim() !== '').length ?? 0
 }

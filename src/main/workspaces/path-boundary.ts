@@ -35,7 +35,7 @@ export function assertInsideRoots(target: string, roots: readonly ApprovedRoot[]
   return path
 }
 
-export interface PathMapping {
+interface PathMapping {
   workspaceRoot?: string
   coreRoot?: string
 }

@@ -67,6 +67,10 @@ describe('connecting folders', () => {
     expect(() => registry.addWorkspace({ root: project('dotfiles/aws') })).toThrow('sensitive')
   })
 
+  it('takes no folder when none is named', () => {
+    expect(() => registry.addWorkspace({ root: '' })).toThrow('Folder does not exist')
+  })
+
   it('moves a damaged file aside instead of overwriting it', () => {
     writeFileSync(file, '{"workspaces": [{"id"')
     expect(registry.listWorkspaces().workspaces).toHaveLength(1)
@@ -82,6 +86,9 @@ it.each([
   ['/nobody', 'home folder or a parent'],
   ['/nobody/ada', 'home folder or a parent'],
   ['/usr/local/share', 'or a folder inside one'],
+  ['/etc/ssh', 'or a folder inside one'],
+  ['/proc/1', 'or a folder inside one'],
+  ['/etc', 'a system directory as'],
   ['/tmp', 'a system directory as'],
   ['/nobody/ada/.ssh/keys', 'sensitive'],
   ['/nobody/ada/Library', 'sensitive'],

@@ -1,15 +1,15 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync, readFileSync, renameSync, statSync } from 'node:fs'
+import { existsSync, renameSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, join, resolve } from 'node:path'
+import { isRecord, text } from '../../shared/values.ts'
 import { colorForName } from '../../shared/workspaces/colors.ts'
 import {
   BUILTIN_ID,
   type WorkspaceRecord,
   type WorkspaceRegistry,
 } from '../../shared/workspaces/types.ts'
-import { isRecord, text } from '../application/arguments.ts'
-import { writeJson } from '../application/files.ts'
+import { readJsonRecord, writeJson } from '../application/files.ts'
 import type { ApprovedRoot } from '../application/startup.ts'
 import { realPathOrSame } from './path-boundary.ts'
 import { assertSafeWorkspaceRoot } from './root-safety.ts'
@@ -34,7 +34,7 @@ export function createRegistry(userDataFolder: string, homeFolder = homedir()) {
 
   /** Keys this version doesn't know survive a change. */
   function read(): StoredRegistry {
-    const stored = parseRecord(file) ?? {}
+    const stored = readJsonRecord(file) ?? {}
     return {
       ...stored,
       version: (stored.version as number) || 1,
@@ -46,7 +46,7 @@ export function createRegistry(userDataFolder: string, homeFolder = homedir()) {
   }
 
   function write(registry: StoredRegistry): void {
-    if (existsSync(file) && !parseRecord(file)) renameSync(file, `${file}.corrupt-${Date.now()}`)
+    if (existsSync(file) && !readJsonRecord(file)) renameSync(file, `${file}.corrupt-${Date.now()}`)
     writeJson(file, registry)
   }
 
@@ -153,19 +153,11 @@ function builtinWorkspace(): WorkspaceRecord {
 
 function realFolder(root: string): string {
   const path = resolve(root)
-  if (!existsSync(path)) throw new Error('Folder does not exist')
+  // An empty text would stand for the folder that this process happens to run in.
+  if (!root || !existsSync(path)) throw new Error('Folder does not exist')
   const real = realPathOrSame(path)
   if (!statSync(real).isDirectory()) throw new Error('Path is not a directory')
   return real
-}
-
-function parseRecord(file: string): Record<string, unknown> | null {
-  try {
-    const parsed: unknown = JSON.parse(readFileSync(file, 'utf8'))
-    return isRecord(parsed) ? parsed : null
-  } catch {
-    return null
-  }
 }
 
 function isUsable(value: unknown): value is ConnectedWorkspace {

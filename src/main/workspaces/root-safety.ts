@@ -12,6 +12,13 @@ const SYSTEM_TREES = [
   '/cores',
   '/Applications',
   '/private/etc',
+  '/etc',
+  '/boot',
+  '/lib',
+  '/lib64',
+  // Here even making a folder can hold the process up for ever.
+  '/proc',
+  '/sys',
 ]
 
 /** Broad themselves, while the folders inside them may be projects. */
@@ -54,13 +61,13 @@ export function assertSafeWorkspaceRoot(folder: string, homeFolder: string): voi
       'Refusing to register your home folder or a parent of it; pick a specific project folder',
     )
   }
+  if (CONTAINERS.includes(folder)) {
+    throw new Error('Refusing to register a system directory as a workspace')
+  }
   if (SYSTEM_TREES.some((tree) => isInside(folder, tree))) {
     throw new Error(
       'Refusing to register a system directory (or a folder inside one) as a workspace',
     )
-  }
-  if (CONTAINERS.includes(folder)) {
-    throw new Error('Refusing to register a system directory as a workspace')
   }
   if (SENSITIVE_HOME_FOLDERS.some((name) => isInside(folder, realPathOrSame(join(home, name))))) {
     throw new Error(

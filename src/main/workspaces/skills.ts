@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { record, textList } from '../../shared/values.ts'
 import type { SkillInstallation, WorkspaceSkillManifest } from '../../shared/workspaces/types.ts'
-import { record, textList } from '../application/arguments.ts'
 import { ensureDir, writeFileAtomically } from '../application/files.ts'
 import { syncRuntimeAdapters } from './adapters.ts'
 import { appendNotification } from './feed.ts'
@@ -16,13 +16,13 @@ import {
 } from './layer-folder.ts'
 import { isInsideReal } from './path-boundary.ts'
 
-export interface SkillFile {
+interface SkillFile {
   /** Relative to the skill's folder. */
   rel: string
   buf: Uint8Array
 }
 
-export interface SkillMetadata {
+interface SkillMetadata {
   label?: string
   sourceRel?: string
   sourceDigest?: string

@@ -4,6 +4,7 @@ import { useIsUnsaved } from '../files/unsaved-edits.ts'
 import { ActivePanelContext, WorkspaceDockContext } from '../shell/dock-context.ts'
 import { ShellIcon } from '../shell/ShellIcon.tsx'
 import { VIEW_ICON_NAMES } from '../shell/view-registry.ts'
+import { classNames } from '../widgets/class-names.ts'
 import { mayClosePanel } from './close-guards.ts'
 import styles from './DockTabHeader.module.css'
 import type { PanelTabProps } from './dock-adapter.tsx'
@@ -52,6 +53,7 @@ export function DockTabHeader({ id, title, parameters, close, setTitle }: PanelT
         aria-hidden="true"
         className={styles.close}
         title="Close"
+        data-close-tab
         onPointerDown={(event) => event.stopPropagation()}
         onClick={(event) => {
           event.stopPropagation()
@@ -97,7 +99,7 @@ function TerminalNameInput({ title, onSave, onCancel }: TerminalNameInputProps) 
       ref={(input) => {
         input?.focus()
       }}
-      className={`terminal-name-input ${styles.name}`}
+      className={classNames('terminal-name-input', styles.name)}
       aria-label="Rename terminal"
       defaultValue={title}
       onFocus={(event) => event.currentTarget.select()}

@@ -13,12 +13,12 @@ const DockFilePanel = lazyScreen(
 )
 
 /** The body of every panel of both docks. */
-export function DockedViewPane({ id, parameters, visible, close }: PanelBodyProps) {
+export function DockedViewPane({ id, parameters, visible, tornOut, close }: PanelBodyProps) {
   const dock = useWorkspaceDock()
   const { kind = 'view', region = 'top' } = parameters
   const active = useContext(ActivePanelContext) === id
   const name = parameters.kind === 'view' ? parameters.viewId : kind
-  const isShown = visible && (region === 'top' || dock.terminalPanelOpen)
+  const isShown = visible && (region === 'top' || tornOut || dock.terminalPanelOpen)
   const focus = usePaneFocus(active && isShown)
   /**
    * What a layout brings back in the background costs nothing until it is looked at; then it stays.

@@ -3,7 +3,7 @@ import { createContext, useContext } from 'react'
 import { SplitDownIcon, SplitRightIcon } from '../shell/ShellIcon.tsx'
 import styles from './TerminalDockActions.module.css'
 
-export interface TerminalDockCommands {
+interface TerminalDockCommands {
   onNew: () => void
   onSplitRight: () => void
   onSplitDown: () => void
@@ -14,33 +14,26 @@ export const TerminalDockCommandsContext = createContext<TerminalDockCommands | 
 /** At the right of every group header of the terminal panel. */
 export function TerminalDockActions() {
   const commands = useContext(TerminalDockCommandsContext)
+  const buttons = [
+    ['New terminal', 'New terminal tab', commands?.onNew, Plus],
+    ['Split terminal right', 'Split terminal right (⌘D)', commands?.onSplitRight, SplitRightIcon],
+    ['Split terminal down', 'Split terminal down (⌘⇧D)', commands?.onSplitDown, SplitDownIcon],
+  ] as const
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms.
     <div role="group" aria-label="Terminal controls" className={styles.actions}>
-      <button
-        type="button"
-        aria-label="New terminal"
-        title="New terminal tab"
-        onClick={commands?.onNew}
-      >
-        <Plus size={14} aria-hidden="true" />
-      </button>
-      <button
-        type="button"
-        aria-label="Split terminal right"
-        title="Split terminal right (⌘D)"
-        onClick={commands?.onSplitRight}
-      >
-        <SplitRightIcon width={14} height={14} />
-      </button>
-      <button
-        type="button"
-        aria-label="Split terminal down"
-        title="Split terminal down (⌘⇧D)"
-        onClick={commands?.onSplitDown}
-      >
-        <SplitDownIcon width={14} height={14} />
-      </button>
+      {buttons.map(([label, tooltip, run, Icon]) => (
+        <button
+          key={label}
+          type="button"
+          aria-label={label}
+          title={tooltip}
+          className={styles.button}
+          onClick={run}
+        >
+          <Icon width={14} height={14} aria-hidden="true" />
+        </button>
+      ))}
     </div>
   )
 }

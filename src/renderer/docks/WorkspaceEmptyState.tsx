@@ -3,6 +3,7 @@ import { ShellIcon } from '../shell/ShellIcon.tsx'
 import { EMPTY_STATE_KEYBINDS } from '../shell/shell-hotkeys.ts'
 import type { ViewId } from '../shell/view-registry.ts'
 import { Button } from '../widgets/Button.tsx'
+import { classNames } from '../widgets/class-names.ts'
 import styles from './WorkspaceEmptyState.module.css'
 
 interface WorkspaceEmptyStateProps {
@@ -17,7 +18,10 @@ interface WorkspaceEmptyStateProps {
 /** Fills the workbench when neither dock has anything to show. */
 export function WorkspaceEmptyState(props: WorkspaceEmptyStateProps) {
   return (
-    <section aria-label="Empty workspace" className={`workspace-empty-state ${styles.empty}`}>
+    <section
+      aria-label="Empty workspace"
+      className={classNames('workspace-empty-state', styles.empty)}
+    >
       <div className={styles.card}>
         <header className={styles.head}>
           <span className={styles.dot} aria-hidden="true" />

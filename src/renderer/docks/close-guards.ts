@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { confirmTerminalClose } from '../widgets/terminal-close.ts'
+import { confirmTerminalClose } from '../terminals/terminal-close.ts'
 import { isTerminalPanelId } from './panel-ids.ts'
 
 /** Answers true when closing may go on; it may ask the operator and block meanwhile. */

@@ -14,7 +14,8 @@ import { type ComponentType, useEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import 'dockview-react/dist/styles/dockview.css'
 import './dock-theme.css'
-import type { AddPanel, Dock, DockPanel, PanelParameters, SavedLayout } from './panels.ts'
+import { closeTabsByButton } from './close-keys.ts'
+import type { AddPanel, Bounds, Dock, DockPanel, PanelParameters, SavedLayout } from './panels.ts'
 import { tendPopout } from './popout-window.ts'
 
 /** The only file that knows the docking library. */
@@ -34,6 +35,8 @@ export interface PanelBodyProps {
   id: string
   parameters: PanelParameters
   visible: boolean
+  /** It lives in a window of its own. */
+  tornOut: boolean
   close: () => void
 }
 
@@ -66,6 +69,7 @@ export function DockArea({ label, body, tab, headerActions, onDock }: DockAreaPr
   const [actions] = useState(() => headerActions && groupActions(headerActions))
   const theme = useMemo(() => THEME, [])
   useEffect(() => () => latest.current(null), [])
+  useEffect(() => closeTabsByButton(element.current!), [])
   return (
     <section ref={element} aria-label={label} className="dock-area">
       <DockviewReact
@@ -87,16 +91,24 @@ export function DockArea({ label, body, tab, headerActions, onDock }: DockAreaPr
 function panelBody(Body: ComponentType<PanelBodyProps>) {
   return function PanelBody({ api, params }: IDockviewPanelProps) {
     const [visible, setVisible] = useState(api.isVisible)
+    const [tornOut, setTornOut] = useState(api.location.type === 'popout')
     useEffect(() => {
       setVisible(api.isVisible)
-      const subscription = api.onDidVisibilityChange((event) => setVisible(event.isVisible))
-      return () => subscription.dispose()
+      setTornOut(api.location.type === 'popout')
+      const subscriptions = [
+        api.onDidVisibilityChange((event) => setVisible(event.isVisible)),
+        api.onDidLocationChange(({ location }) => setTornOut(location.type === 'popout')),
+      ]
+      return () => {
+        for (const subscription of subscriptions) subscription.dispose()
+      }
     }, [api])
     return (
       <Body
         id={api.id}
         parameters={params as PanelParameters}
         visible={visible}
+        tornOut={tornOut}
         close={() => api.close()}
       />
     )
@@ -206,11 +218,7 @@ function createDock(api: DockviewApi): Dock {
     isTornOut: (id) => api.getPanel(id)?.api.location.type === 'popout',
     subscribe(events) {
       const tearOut =
-        (item: IDockviewPanel | DockviewGroupPanel) =>
-        (
-          popoutUrl: string,
-          position: { left: number; top: number; width: number; height: number },
-        ) =>
+        (item: IDockviewPanel | DockviewGroupPanel) => (popoutUrl: string, position: Bounds) =>
           void api.addPopoutGroup(item, { popoutUrl, position })
       const subscriptions = [
         api.onDidActivePanelChange(({ panel }) => events.onActivePanelChange(wrap(panel))),

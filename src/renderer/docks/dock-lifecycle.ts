@@ -50,10 +50,22 @@ export function createDockLifecycle(parts: LifecycleParts) {
     }
   }
 
+  let wasEmptied = false
+
+  /** Hides the terminal panel while all of its tabs are in windows of their own. */
+  function followTearOuts(dock: Dock): void {
+    const panels = dock.panels()
+    const isEmptied = panels.length > 0 && panels.every(({ id }) => dock.isTornOut(id))
+    if (isEmptied === wasEmptied) return
+    wasEmptied = isEmptied
+    if (panels.length > 0) state.set({ terminalPanelOpen: !isEmptied })
+  }
+
   function subscribe(region: DockRegion, dock: Dock): void {
     const saveSoon = () => areas.saveSoon(region, KEYS[region].layout)
     const changed = () => {
       if (areas.isRestoring()) return
+      if (region === 'bottom') followTearOuts(dock)
       areas.sync(region)
       saveSoon()
     }
@@ -82,6 +94,7 @@ export function createDockLifecycle(parts: LifecycleParts) {
     writer.flush(KEYS[region].layout)
     unsubscribe[region]?.()
     unsubscribe[region] = null
+    for (const { id } of areas.docks[region]?.panels() ?? []) terminals.forgetSession(id)
     areas.docks[region] = null
   }
 

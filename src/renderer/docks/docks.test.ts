@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createStore } from '../shell/store.ts'
 import { INITIAL_STATE } from '../shell/workbench-state.ts'
-import { isTerminalSessionHeld } from '../widgets/held-sessions.ts'
+import { isTerminalSessionHeld } from '../terminals/held-sessions.ts'
 import { createDockAreas } from './dock-areas.ts'
 import { createDockLifecycle } from './dock-lifecycle.ts'
 import { createFakeDock } from './fake-dock.ts'
@@ -179,4 +179,21 @@ test('opening a file again reads it anew instead of adding a tab', () => {
     readOnly: true,
     reloadToken: expect.any(Number),
   })
+})
+
+test('the terminal panel shows only while a terminal is docked in it', () => {
+  const { terminals, state, bottom } = openPage()
+  terminals.show()
+  bottom.setTornOut(['terminal:1'])
+  expect(state.get().terminalPanelOpen).toBe(false)
+  bottom.setTornOut([])
+  expect(state.get().terminalPanelOpen).toBe(true)
+
+  bottom.setTornOut(['terminal:1'])
+  terminals.recordSession('terminal:1', 'live')
+  expect(terminals.showSession('live')).toBe(true)
+  expect(state.get().terminalPanelOpen).toBe(false)
+  terminals.show()
+  expect(ids(bottom)).toEqual(['terminal:1', 'terminal:2'])
+  expect(state.get().terminalPanelOpen).toBe(true)
 })

@@ -1,10 +1,11 @@
 import type { Dock, DockEvents, DockPanel, SavedLayout, SavedPanel } from './panels.ts'
 
 /** A dock of one group, for testing what the page does with docks. */
-export function createFakeDock(): Dock {
+export function createFakeDock(): Dock & { setTornOut(ids: string[]): void } {
   let panels: DockPanel[] = []
   let active: DockPanel | null = null
   let events: DockEvents | null = null
+  let tornOut: string[] = []
 
   function activate(panel: DockPanel | null): void {
     if (active === panel) return
@@ -65,7 +66,11 @@ export function createFakeDock(): Dock {
       activate(null)
     },
     equalizeSplits() {},
-    isTornOut: () => false,
+    isTornOut: (id) => tornOut.includes(id),
+    setTornOut(ids) {
+      tornOut = ids
+      events?.onLayoutChange()
+    },
     draggedPanelId: () => null,
     subscribe(next) {
       events = next

@@ -16,7 +16,12 @@ export function sanitizeLayout(layout: SavedLayout): SavedLayout {
   if (typeof layout.panels !== 'object' || !layout.panels) return layout
   const panels = Object.entries(layout.panels).map(([id, panel]) => {
     if (typeof panel !== 'object' || !panel) return [id, panel]
-    const { attachSessionId: _session, userOpened: _opened, ...params } = panel.params ?? {}
+    const {
+      attachSessionId: _session,
+      userOpened: _opened,
+      place: _place,
+      ...params
+    } = panel.params ?? {}
     if (params.viewId !== 'terminal') return [id, { ...panel, params }]
     return [
       id,

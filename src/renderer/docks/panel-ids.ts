@@ -1,6 +1,6 @@
 import { ALL_VIEWS, type ViewId } from '../shell/view-registry.ts'
 
-export const TERMINAL_PANEL_ID_PREFIX = 'terminal:'
+const TERMINAL_PANEL_ID_PREFIX = 'terminal:'
 
 export const viewPanelId = (viewId: ViewId) => `view:${viewId}`
 export const viewSplitPanelId = (viewId: ViewId, copy: number) => `view:${viewId}:split:${copy}`

@@ -114,8 +114,6 @@ export function createPanelResizing({ state, storage, writer, terminals }: Resiz
   }
 }
 
-export type PanelResizing = ReturnType<typeof createPanelResizing>
-
 interface Drag {
   move: (event: PointerEvent) => void
   end: () => void

@@ -22,7 +22,7 @@ export function clampTerminalPanelHeight(height: number, maximum: number): numbe
   return Math.min(maximum, Math.max(TERMINAL_PANEL_MIN_HEIGHT, Math.round(height)))
 }
 
-export function maximumForWindow(windowHeight: number): number {
+function maximumForWindow(windowHeight: number): number {
   return Math.max(TERMINAL_PANEL_MIN_HEIGHT, windowHeight - TERMINAL_PANEL_WINDOW_RESERVE)
 }
 

@@ -4,7 +4,7 @@ import type { DockRegion } from '../shell/dock-context.ts'
 import type { ViewId } from '../shell/view-registry.ts'
 
 /** A panel's parameters are saved with the layout: they must survive JSON. */
-export interface ViewPanelParameters {
+interface ViewPanelParameters {
   kind: 'view'
   viewId: ViewId
   region: DockRegion
@@ -23,6 +23,12 @@ export interface TerminalPanelParameters extends ViewPanelParameters {
   restoreHistory?: boolean
 }
 
+/** Counted from 1, as programs print it. */
+export interface TextPlace {
+  line: number
+  column: number | null
+}
+
 export interface FilePanelParameters {
   kind: 'file'
   path: string
@@ -34,9 +40,11 @@ export interface FilePanelParameters {
   userOpened?: boolean
   /** A new value asks the tab to read the file again. */
   reloadToken?: number
+  /** A new object asks the tab to show that place. */
+  place?: TextPlace
 }
 
-export interface FolderPanelParameters {
+interface FolderPanelParameters {
   kind: 'folder'
   root: FileEntry
   region: 'top'

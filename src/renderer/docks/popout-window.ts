@@ -1,9 +1,11 @@
 import { stopBrowserCommands } from '../shell/browser-commands.ts'
+import { closeTabsByButton } from './close-keys.ts'
 
 /** What the docking library leaves open about a window that a tab was torn out into. */
 export function tendPopout(popout: Window): void {
   const stopFollowing = followStyles(popout.document)
   stopBrowserCommands(popout)
+  closeTabsByButton(popout)
   popout.addEventListener('pagehide', () => {
     stopFollowing()
     // The panels must be back before the window's document goes, which takes every listener in it

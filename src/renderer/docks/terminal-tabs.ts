@@ -1,7 +1,7 @@
-import type { TerminalSessionContext } from '../../shared/terminals/types.ts'
 import type { DockRegion } from '../shell/dock-context.ts'
 import type { ShellParts } from '../shell/shell-parts.ts'
-import { holdTerminalSession, releaseTerminalSession } from '../widgets/held-sessions.ts'
+import { holdTerminalSession, releaseTerminalSession } from '../terminals/held-sessions.ts'
+import { confirmTerminalClose } from '../terminals/terminal-close.ts'
 import type { DockAreas } from './dock-areas.ts'
 import {
   TERMINAL_DOCK_LAYOUT_KEY,
@@ -20,16 +20,9 @@ import type { Dock, DockPanel, PanelPosition, TerminalPanelParameters } from './
 /** How long the former dock may not take the focus back after a terminal moved out of it. */
 const FOCUS_LOCK_MS = 1000
 
-interface AddTerminal {
-  region?: DockRegion
+/** The session starts by itself unless told otherwise. */
+interface AddTerminal extends Partial<Omit<TerminalPanelParameters, 'kind' | 'viewId'>> {
   title?: string
-  cwd?: string
-  initialCommand?: string
-  sessionContext?: TerminalSessionContext
-  attachSessionId?: string
-  /** True unless told otherwise. */
-  autoStart?: boolean
-  restoreHistory?: boolean
   position?: PanelPosition
 }
 
@@ -87,7 +80,8 @@ export function createTerminalTabs({ state, areas, afterLayout }: TerminalTabPar
   }
 
   function first(dock: Dock, region: DockRegion): DockPanel {
-    const [terminal] = terminalsOf(dock)
+    // The panel shows what is docked in it; a view may as well be in a window of its own.
+    const terminal = terminalsOf(dock).find(({ id }) => region === 'top' || !dock.isTornOut(id))
     if (!terminal) return add(dock, { region })
     ensureAutostart(terminal)
     return terminal
@@ -102,7 +96,8 @@ export function createTerminalTabs({ state, areas, afterLayout }: TerminalTabPar
 
   /** To the front, out of a hidden bottom panel too. */
   function bringUp(region: DockRegion, panel: DockPanel): void {
-    const wasHidden = region === 'bottom' && !state.get().terminalPanelOpen
+    const isInPanel = region === 'bottom' && !docks.bottom?.isTornOut(panel.id)
+    const wasHidden = isInPanel && !state.get().terminalPanelOpen
     if (wasHidden) {
       state.set({ terminalPanelOpen: true })
       afterLayout(() => bringToFront(region, panel))
@@ -205,9 +200,8 @@ export function createTerminalTabs({ state, areas, afterLayout }: TerminalTabPar
       const active = terminals.findIndex((panel) => panel.id === dock.activePanel()?.id)
       const from = active >= 0 ? active : direction > 0 ? -1 : 0
       const next = terminals.at((from + direction) % terminals.length)!
-      if (region === 'bottom') state.set({ terminalPanelOpen: true })
       ensureAutostart(next)
-      bringToFront(region, next)
+      bringUp(region, next)
     },
     rename(panelId: string, text: string): void {
       for (const region of ['bottom', 'top'] as const) {
@@ -219,6 +213,11 @@ export function createTerminalTabs({ state, areas, afterLayout }: TerminalTabPar
       }
     },
     recordSession: (panelId: string, sessionId: string) => void sessions.set(panelId, sessionId),
+    /** Before all tabs go at once. */
+    mayEndAll(): boolean {
+      const count = sessions.size
+      return count === 0 || confirmTerminalClose(`${count} terminal${count === 1 ? '' : 's'}`)
+    },
     forgetSession: (panelId: string) => void sessions.delete(panelId),
     /**
      * Gives a live terminal a new tab in the other dock. The session is held while its old pane

@@ -15,7 +15,7 @@ interface ViewTabParts extends Pick<ShellParts, 'state'> {
 }
 
 /** The view for a second pane: the first that isn't open yet, else any other than the current one. */
-export function chooseSplitView(current: ViewId, open: readonly ViewId[]): ViewId {
+function chooseSplitView(current: ViewId, open: readonly ViewId[]): ViewId {
   const others = SPLIT_VIEW_CANDIDATES.filter((id) => id !== current)
   return others.find((id) => !open.includes(id)) ?? others[0] ?? 'grid'
 }
@@ -98,6 +98,7 @@ export function createViewTabs({ state, areas, terminals }: ViewTabParts) {
         region: 'top',
         readOnly: options.readOnly,
         userOpened: true,
+        place: options.place,
       },
       position,
     })
@@ -145,6 +146,9 @@ export function createViewTabs({ state, areas, terminals }: ViewTabParts) {
       if (open?.parameters.kind === 'file' && options.reload) {
         const { readOnly } = options
         open.setParameters({ ...open.parameters, readOnly, reloadToken: Date.now() })
+      }
+      if (open?.parameters.kind === 'file' && options.place) {
+        open.setParameters({ ...open.parameters, place: options.place })
       }
       bringToFront(open ?? addEntry(dock, entry, options))
     },

@@ -1,18 +1,21 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
+import type { TextPlace } from '../docks/panels.ts'
 import { classNames } from '../widgets/class-names.ts'
 import { createCodeEditor } from './code-editor.ts'
 
-export interface CodeEditorHostProps {
+interface CodeEditorHostProps {
   content: string
   fileName: string
   editable: boolean
+  /** A new object scrolls there. */
+  place?: TextPlace
   onChange?: (text: string) => void
   className?: string
 }
 
 /** Takes the focus when it becomes editable. */
 export function CodeEditorHost(props: CodeEditorHostProps) {
-  const { content, fileName, editable, className } = props
+  const { content, fileName, editable, place, className } = props
   const host = useRef<HTMLDivElement>(null)
   const editor = useRef<ReturnType<typeof createCodeEditor>>(null)
   const latest = useRef(props)
@@ -37,6 +40,9 @@ export function CodeEditorHost(props: CodeEditorHostProps) {
     editor.current!.setEditable(editable)
     if (editable) editor.current!.focus()
   }, [editable])
+  useEffect(() => {
+    if (place) editor.current!.showPlace(place)
+  }, [place])
   useEffect(() => {
     void editor.current!.setFileName(fileName)
   }, [fileName])

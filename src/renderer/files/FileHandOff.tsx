@@ -1,6 +1,7 @@
 import { kelvoOS } from '../bridge.ts'
 import type { FilePanelParameters } from '../docks/panels.ts'
 import { Button } from '../widgets/Button.tsx'
+import { classNames } from '../widgets/class-names.ts'
 import { EmptyState } from '../widgets/EmptyState.tsx'
 import { Spinner } from '../widgets/Spinner.tsx'
 import styles from './FileFaces.module.css'
@@ -26,13 +27,13 @@ export function FileHandOff({ parameters, busy, error, outside }: FileHandOffPro
 
   if (busy) {
     return (
-      <div className={`workspace-file-loading ${styles.away}`}>
+      <div className={classNames('workspace-file-loading', styles.away)}>
         <EmptyState title={name} action={<Spinner label="Opening file…" />} />
       </div>
     )
   }
   return (
-    <div className={`workspace-file-loading ${styles.away}`}>
+    <div className={classNames('workspace-file-loading', styles.away)}>
       <EmptyState
         title={name}
         action={

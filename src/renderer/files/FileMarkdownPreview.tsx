@@ -1,6 +1,7 @@
 import { type MouseEvent, useEffect, useLayoutEffect, useRef } from 'react'
 import { kelvoOS } from '../bridge.ts'
-import { dispatchOpenWorkspaceFile } from '../shell/window-events.ts'
+import { sendWindowEvent } from '../shell/window-events.ts'
+import { classNames } from '../widgets/class-names.ts'
 import { parentFolderPath } from '../widgets/paths.ts'
 import { documentLink, headingSlug } from './document-links.ts'
 import styles from './FileMarkdownPreview.module.css'
@@ -27,8 +28,9 @@ export function FileMarkdownPreview({ text, path = '' }: FileMarkdownPreviewProp
     event.preventDefault()
     const link = documentLink(href, folder)
     if (link.kind === 'web') void kelvoOS.openExternalUrl(link.url).catch(() => {})
-    else if (link.kind === 'file') dispatchOpenWorkspaceFile({ path: link.path })
-    else {
+    else if (link.kind === 'file') {
+      sendWindowEvent('orrelin:open-workspace-file', { path: link.path })
+    } else {
       const headings = element.current!.querySelectorAll('h1, h2, h3, h4, h5, h6')
       const wanted = [...headings].find(({ textContent }) => headingSlug(textContent) === link.slug)
       wanted?.scrollIntoView()
@@ -42,7 +44,7 @@ export function FileMarkdownPreview({ text, path = '' }: FileMarkdownPreviewProp
       aria-label="Preview"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: keys can scroll only what has the focus.
       tabIndex={0}
-      className={`markdown-preview ${styles.preview}`}
+      className={classNames('markdown-preview', styles.preview)}
       onClick={onClick}
       onAuxClick={onClick}
     />

@@ -17,7 +17,7 @@ import { placesAmongSiblings, type TreeRow } from './tree-model.ts'
 const SPARE_ROWS = 12
 const TYPING_PAUSE_MS = 600
 
-export interface ShownTreeRow extends TreeRow {
+interface ShownTreeRow extends TreeRow {
   tooltip?: string
   pinned?: boolean
   place?: string

@@ -13,8 +13,8 @@ import {
   Table2,
 } from 'lucide-react'
 import { classNames } from '../widgets/class-names.ts'
-import { getFileExtension, isImageFileName } from '../widgets/tree-order.ts'
 import styles from './FileTreeIcon.module.css'
+import { getFileExtension, isImageFileName } from './tree-order.ts'
 
 type Kind = 'code' | 'json' | 'text' | 'image' | 'archive' | 'media' | 'data' | 'config' | 'file'
 

@@ -2,12 +2,12 @@ import { ChevronRight } from 'lucide-react'
 import { type DragEvent, type MouseEvent, memo, useState } from 'react'
 import type { FileEntry } from '../../shared/files/types.ts'
 import { classNames } from '../widgets/class-names.ts'
-import type { TreeAction } from '../widgets/TreeActionIcon.tsx'
-import { describeGitStatus } from '../widgets/tree-order.ts'
 import { carryEntry, dropInto, holdsFiles } from './entry-drag.ts'
 import { FileTreeIcon } from './FileTreeIcon.tsx'
 import styles from './FileTreeRow.module.css'
+import type { TreeAction } from './TreeActionIcon.tsx'
 import { TreeActionButton } from './TreeParts.tsx'
+import { describeGitStatus } from './tree-order.ts'
 
 export const ROW_HEIGHT = 24
 
@@ -27,7 +27,7 @@ export interface TreeRowActions {
   onDropFailed?: (message: string) => void
 }
 
-export interface FileTreeRowProps {
+interface FileTreeRowProps {
   entry: FileEntry
   depth: number
   expanded: boolean

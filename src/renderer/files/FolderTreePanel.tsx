@@ -1,8 +1,8 @@
 import { Folder } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import type { FileEntry } from '../../shared/files/types.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
-import { errorMessage } from '../shell/workbench-state.ts'
 import { isPathWithinRoot } from '../widgets/paths.ts'
 import styles from './FilePane.module.css'
 import { FileTree } from './FileTree.tsx'
@@ -12,7 +12,7 @@ import { GONE, useFolderTreeState } from './use-folder-tree.ts'
 
 type EntryAction = (entry: FileEntry) => void
 
-export interface FolderTreePanelProps {
+interface FolderTreePanelProps {
   root: FileEntry
   /** A failure is shown below the tree. */
   onOpenFile: (entry: FileEntry) => Promise<void>

@@ -60,6 +60,7 @@ export function TextFilePanel(props: TextFilePanelProps) {
         error={session.error}
         inCore={isPathWithinRoot(file.path, coreRoot)}
         readOnly={readOnly}
+        place={parameters.place}
         onChange={session.edit}
         onClose={() => {
           if (mayClosePanel(panelId, name)) onClose()

@@ -1,6 +1,6 @@
 import { Search } from 'lucide-react'
 import { classNames } from '../widgets/class-names.ts'
-import { type TreeAction, TreeActionIcon } from '../widgets/TreeActionIcon.tsx'
+import { type TreeAction, TreeActionIcon } from './TreeActionIcon.tsx'
 import styles from './TreeParts.module.css'
 
 interface TreeFilterFieldProps {

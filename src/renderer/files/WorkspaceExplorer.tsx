@@ -1,19 +1,18 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import type { FileEntry, WorkspaceMapNode } from '../../shared/files/types.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
-import { errorMessage } from '../shell/workbench-state.ts'
-import { compareTreeEntries } from '../widgets/tree-order.ts'
 import styles from './FilePane.module.css'
 import { FileTree } from './FileTree.tsx'
 import { TreeFilterField, TreeMessage } from './TreeParts.tsx'
 import { flatRows } from './tree-model.ts'
+import { compareTreeEntries } from './tree-order.ts'
 import { useFolderTreeState } from './use-folder-tree.ts'
 
 const SEARCH_DELAY_MS = 180
 const FLASH_MS = 2600
 
-export interface WorkspaceExplorerProps {
-  variant: 'drawer'
+interface WorkspaceExplorerProps {
   node: WorkspaceMapNode
   /** Rises when files of the workspace changed. */
   refreshSignal: number

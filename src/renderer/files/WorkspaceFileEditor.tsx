@@ -1,6 +1,7 @@
 import { Eye, GitCommitVertical, PencilLine, Save } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useState } from 'react'
 import type { TextFileRead } from '../../shared/files/types.ts'
+import type { TextPlace } from '../docks/panels.ts'
 import { Button } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
 import { formatByteSize } from '../widgets/formatters.ts'
@@ -12,7 +13,7 @@ import { FileHeader } from './FileHeader.tsx'
 import { FileMarkdownPreview } from './FileMarkdownPreview.tsx'
 import { isEditableName, isMarkdownName } from './file-kinds.ts'
 
-export interface WorkspaceFileEditorProps {
+interface WorkspaceFileEditorProps {
   file: TextFileRead
   draft: string
   /** The draft differs from what is stored. */
@@ -22,6 +23,8 @@ export interface WorkspaceFileEditorProps {
   /** The file lies in the Core, whose repository can take it. */
   inCore: boolean
   readOnly?: boolean
+  /** A new object shows that place in the text. */
+  place?: TextPlace
   onChange: (draft: string) => void
   onClose: () => void
   onSave: () => void
@@ -37,6 +40,12 @@ export function WorkspaceFileEditor(props: WorkspaceFileEditorProps) {
   const { file, draft, dirty, busy, error } = props
   const isEditable = !props.readOnly && file.isUtf8 !== false && isEditableName(file.name)
   const [wantsEdit, setWantsEdit] = useState(false)
+  const [shownPlace, setShownPlace] = useState<TextPlace>()
+  if (props.place !== shownPlace) {
+    setShownPlace(props.place)
+    // A rendered document has no lines.
+    if (props.place && isMarkdownName(file.name)) setWantsEdit(true)
+  }
   const isEditing = isEditable && wantsEdit
   const showsMarkdown = isMarkdownName(file.name) && !isEditing
   /** Once drawn it stays, so that looking at the preview doesn't cost the undo steps. */
@@ -124,6 +133,7 @@ export function WorkspaceFileEditor(props: WorkspaceFileEditorProps) {
             content={draft}
             fileName={file.name}
             editable={isEditing}
+            place={props.place}
             onChange={props.onChange}
           />
         </div>

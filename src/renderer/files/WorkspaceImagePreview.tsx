@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import type { ImageFileRead } from '../../shared/files/types.ts'
-import { errorMessage } from '../shell/workbench-state.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { Button } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
 import { formatByteSize } from '../widgets/formatters.ts'
@@ -9,7 +9,7 @@ import { CopyContentButton } from './CopyContentButton.tsx'
 import styles from './FileFaces.module.css'
 import { FileHeader } from './FileHeader.tsx'
 
-export interface WorkspaceImagePreviewProps {
+interface WorkspaceImagePreviewProps {
   image: ImageFileRead
   onClose: () => void
   /** A failure is shown above the image. */

@@ -31,8 +31,9 @@ import {
   keymap,
   lineNumbers,
 } from '@codemirror/view'
-import { CODE_EDITOR_THEME } from '../widgets/code-editor-theme.ts'
+import type { TextPlace } from '../docks/panels.ts'
 import { CODE_HIGHLIGHTING, EDITOR_PARTS_THEME } from './code-colours.ts'
+import { CODE_EDITOR_THEME } from './code-editor-theme.ts'
 import { type LineEnding, lineEndingOf } from './line-endings.ts'
 import { difference } from './text-difference.ts'
 
@@ -64,7 +65,7 @@ const READ_ONLY: Extension = [
   EditorView.contentAttributes.of({ tabindex: '0', 'aria-readonly': 'true' }),
 ]
 
-export function codeLanguageForFile(name: string): LanguageDescription | null {
+function codeLanguageForFile(name: string): LanguageDescription | null {
   const lowered = name.toLowerCase().replace(/\.jsonl$/, '.json')
   return LanguageDescription.matchFilename(languages, lowered)
 }
@@ -79,6 +80,7 @@ export function createCodeEditor(
   const language = new Compartment()
   const lineBreaks = new Compartment()
   const label = new Compartment()
+  const placeMark = new Compartment()
   let ending = lineEndingOf(content)
   let text = content
   let wantedLanguage: LanguageDescription | null = null
@@ -107,6 +109,7 @@ export function createCodeEditor(
       access.of(READ_ONLY),
       language.of([]),
       label.of([]),
+      placeMark.of([]),
       syntaxHighlighting(CODE_HIGHLIGHTING),
       CODE_EDITOR_THEME,
       EDITOR_PARTS_THEME,
@@ -128,6 +131,19 @@ export function createCodeEditor(
     },
     setEditable: (editable: boolean) =>
       view.dispatch({ effects: access.reconfigure(editable ? EDITABLE : READ_ONLY) }),
+    /** Marks the line too, since a text that is only read has no cursor. */
+    showPlace({ line, column }: TextPlace): void {
+      const { doc } = view.state
+      const { from, to } = doc.line(Math.min(Math.max(line, 1), doc.lines))
+      const position = Math.min(to, from + Math.max(0, (column ?? 1) - 1))
+      view.dispatch({
+        selection: { anchor: position },
+        effects: [
+          placeMark.reconfigure([highlightActiveLine(), highlightActiveLineGutter()]),
+          EditorView.scrollIntoView(position, { y: 'center' }),
+        ],
+      })
+    },
     async setFileName(name: string): Promise<void> {
       const attributes = EditorView.contentAttributes.of({ 'aria-label': name })
       view.dispatch({ effects: label.reconfigure(attributes) })

@@ -1,4 +1,4 @@
-export type DocumentLink =
+type DocumentLink =
   { kind: 'web'; url: string } | { kind: 'heading'; slug: string } | { kind: 'file'; path: string }
 
 /** What a link or an image of a document in `folder` leads to. */

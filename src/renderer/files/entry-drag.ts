@@ -1,8 +1,8 @@
 import type { FileEntry } from '../../shared/files/types.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
-import { errorMessage } from '../shell/workbench-state.ts'
-import { collectDroppedPaths } from '../widgets/dropped-paths.ts'
 import { parentFolderPath } from '../widgets/paths.ts'
+import { collectDroppedPaths } from './dropped-paths.ts'
 
 /** Marks a drag that began on a row of this app: the browser offers no real file for those. */
 const ENTRY_PATH_TYPE = 'application/x-orrelin-path'

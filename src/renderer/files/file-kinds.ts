@@ -1,4 +1,4 @@
-import { getFileExtension, isImageFileName } from '../widgets/tree-order.ts'
+import { getFileExtension, isImageFileName } from './tree-order.ts'
 
 const EXTERNAL_OPEN_EXTENSIONS = new Set(
   'mp4 mov m4v webm mkv avi mp3 wav m4a aac flac ogg pdf zip tar gz tgz rar 7z dmg docx xlsx pptx pages numbers key'.split(
@@ -11,7 +11,7 @@ const EDITABLE_EXTENSIONS = new Set(
 )
 
 /** `outside`: another application shows it. */
-export type FileFace = 'image' | 'outside' | 'text'
+type FileFace = 'image' | 'outside' | 'text'
 
 export function fileFace(name: string): FileFace {
   if (isImageFileName(name)) return 'image'

@@ -1,7 +1,7 @@
 import type { FileSaveResult, TextFileRead } from '../../shared/files/types.ts'
 
 /** One open text file: what was last read or written, and what the operator made of it. */
-export interface FileSession {
+interface FileSession {
   /** Its `content` is what the draft began from; on disk there may be something newer. */
   file: TextFileRead | null
   draft: string

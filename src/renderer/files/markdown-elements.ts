@@ -9,11 +9,16 @@ function escaped(text: string): string {
   return text.replace(/[&<>"]/g, (character) => `&${names[character]};`)
 }
 
+/** One that never ends is text. It is matched too, or each of thousands would read to the end. */
+function withoutComments(text: string): string {
+  return text.replace(/<!--[\s\S]*?(-->|$)/g, (comment, end) => (end ? '' : comment))
+}
+
 const marked = new Marked({
   gfm: true,
   renderer: {
     // HTML in a document is text like any other; its comments are for editors.
-    html: ({ text }) => escaped(text.replace(/<!--[\s\S]*?-->/g, '')),
+    html: ({ text }) => escaped(withoutComments(text)),
     checkbox: ({ checked }) => (checked ? '☑ ' : '☐ '),
     image: ({ href, text }) => `<img alt="${escaped(text)}" ${IMAGE_SOURCE}="${escaped(href)}">`,
   },
@@ -27,10 +32,18 @@ function withReadableHead(text: string): string {
   )
 }
 
+/** Quotes nested thousands deep exhaust the parser. Such a text is shown as it was written. */
+function markdownHtml(text: string): string {
+  try {
+    return marked.parse(withReadableHead(text), { async: false })
+  } catch {
+    return `<pre>${escaped(text)}</pre>`
+  }
+}
+
 /** Elements made of a Markdown text, safe to put into the page. */
 export function markdownElements(text: string): DocumentFragment {
-  const html = marked.parse(withReadableHead(text), { async: false })
-  const elements = DOMPurify.sanitize(html, {
+  const elements = DOMPurify.sanitize(markdownHtml(text), {
     RETURN_DOM_FRAGMENT: true,
     FORBID_TAGS: ['style', 'form', 'input', 'button'],
     FORBID_ATTR: ['style', 'id', 'class', 'src', 'srcset'],

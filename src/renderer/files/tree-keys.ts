@@ -1,6 +1,6 @@
 import type { TreeRow } from './tree-model.ts'
 
-export type TreeMove =
+type TreeMove =
   | { kind: 'go'; index: number }
   | { kind: 'toggle'; index: number }
   | { kind: 'activate'; index: number }

@@ -1,13 +1,13 @@
 import type { FileEntry } from '../../shared/files/types.ts'
 import { isPathWithinRoot } from '../widgets/paths.ts'
-import { compareTreeEntries } from '../widgets/tree-order.ts'
+import { compareTreeEntries } from './tree-order.ts'
 
 export interface TreeRow {
   entry: FileEntry
   depth: number
 }
 
-export interface FolderTree {
+interface FolderTree {
   expanded: ReadonlySet<string>
   /** What was listed so far, kept while a folder is closed. */
   children: ReadonlyMap<string, readonly FileEntry[]>

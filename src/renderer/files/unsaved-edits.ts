@@ -18,7 +18,7 @@ export function readUnsavedEdit(path: string): UnsavedEdit | null {
   }
 }
 
-export function forgetUnsavedEdit(path: string): void {
+function forgetUnsavedEdit(path: string): void {
   removeStored(KEY + path)
 }
 

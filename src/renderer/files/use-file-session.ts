@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useReducer, useRef } from 'react'
 import type { TextFileRead } from '../../shared/files/types.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
-import { errorMessage } from '../shell/workbench-state.ts'
 import { formatByteSize } from '../widgets/formatters.ts'
 import { isPathWithinRoot, lastPathSegments } from '../widgets/paths.ts'
 import { changeSession, isDirty, NEW_SESSION, wouldOverwrite } from './file-session.ts'

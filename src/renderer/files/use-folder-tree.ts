@@ -1,7 +1,7 @@
 import { useCallback, useMemo, useReducer, useRef } from 'react'
 import type { FileEntry } from '../../shared/files/types.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
-import { errorMessage } from '../shell/workbench-state.ts'
 import { changeTree, EMPTY_TREE, rowsFrom } from './tree-model.ts'
 
 /** What the main process answers for a folder that was moved or deleted. */

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import type { ConsentRecord } from '../../shared/application/state.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
-import { errorMessage } from '../shell/workbench-state.ts'
 import { APP_LOGO_URL } from '../styles/logo.ts'
 import { Button } from '../widgets/Button.tsx'
 import { trapDialogFocus } from '../widgets/dialog-focus.ts'

@@ -1,6 +1,6 @@
 import { Component, type ReactNode } from 'react'
+import { errorMessage } from '../../shared/values.ts'
 import { TERMINAL_DOCK_LAYOUT_KEY, TOP_DOCK_LAYOUT_KEY } from '../docks/layout-rules.ts'
-import { errorMessage } from '../shell/workbench-state.ts'
 import { Button } from '../widgets/Button.tsx'
 import { removeStored } from '../widgets/page-storage.ts'
 import styles from './RendererErrorBoundary.module.css'

@@ -12,7 +12,7 @@ export function renderTermsMarkdownBlocks(text: string): ReactNode[] {
   return parseTermsBlocks(text).map((block, index) => renderBlock(block, `block-${index}`))
 }
 
-export function renderTermsInlineMarkdown(text: string, keyPrefix: string): ReactNode[] {
+function renderTermsInlineMarkdown(text: string, keyPrefix: string): ReactNode[] {
   return parseTermsInline(text).map((piece: TermsInline, index) => {
     if (piece.kind === 'text') return piece.text
     const Element = INLINE_ELEMENTS[piece.kind]

@@ -15,12 +15,12 @@ export interface Box {
   height: number
 }
 
-export interface WindowSize {
+interface WindowSize {
   width: number
   height: number
 }
 
-export const CARD_WIDTH = 420
+const CARD_WIDTH = 420
 const CARD_HEIGHT = 300
 const GROWTH = 10
 const SMALLEST_ANCHOR = 12
@@ -66,7 +66,7 @@ export function placeCard(box: Box | null, view: WindowSize): { left: number; to
   return { left: centred, top: Math.max(TOP_MARGIN, box.top - CARD_HEIGHT - GAP) }
 }
 
-export type TourMove = 'next' | 'back' | 'close'
+type TourMove = 'next' | 'back' | 'close'
 
 /** None: the key belongs to the app beneath, or to the card's button that has the focus. */
 export function tourMoveOf(

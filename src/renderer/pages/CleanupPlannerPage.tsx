@@ -1,8 +1,9 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { CleanupPlan } from '../../shared/files/types.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
-import { errorMessage } from '../shell/workbench-state.ts'
 import { Button } from '../widgets/Button.tsx'
+import { classNames } from '../widgets/class-names.ts'
 import { ErrorNote } from '../widgets/Note.tsx'
 import { Spinner } from '../widgets/Spinner.tsx'
 import { TitledItemList } from '../widgets/TitledItemList.tsx'
@@ -38,7 +39,7 @@ export function CleanupPlannerPage() {
       {error && <ErrorNote message={error} />}
       {!plan && !error && <Spinner label="Loading planner..." />}
       {plan && (
-        <div className={`cleanup-grid ${styles.grid}`}>
+        <div className={classNames('cleanup-grid', styles.grid)}>
           <TitledPanel title="Mapped Folders" className="wide">
             <MappedFolders groups={groupMappedFolders(plan.mappedFolders)} />
           </TitledPanel>

@@ -1,8 +1,9 @@
 import { useState } from 'react'
 import type { RootFileEntry } from '../../shared/files/types.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
-import { errorMessage } from '../shell/workbench-state.ts'
 import { Button } from '../widgets/Button.tsx'
+import { classNames } from '../widgets/class-names.ts'
 import { formatByteSize, formatFileTimestamp } from '../widgets/formatters.ts'
 import styles from './FilesReportsPage.module.css'
 
@@ -32,7 +33,7 @@ export function FileEntryActions({ file }: { file: RootFileEntry }) {
   }
 
   return (
-    <li className={`file-entry ${styles.entry}`}>
+    <li className={classNames('file-entry', styles.entry)}>
       <div>
         <strong>{file.name}</strong>
         <span>{file.rel}</span>
@@ -54,7 +55,7 @@ export function FileEntryActions({ file }: { file: RootFileEntry }) {
         ))}
       </div>
       {error && (
-        <p role="alert" className={`file-error ${styles.error}`}>
+        <p role="alert" className={classNames('file-error', styles.error)}>
           {error}
         </p>
       )}

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { LiveSessionRow } from '../../shared/terminals/types.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
-import { errorMessage } from '../shell/workbench-state.ts'
 import { formatRelativeAge } from '../widgets/formatters.ts'
 import { ErrorNote } from '../widgets/Note.tsx'
 import { lastPathSegments } from '../widgets/paths.ts'

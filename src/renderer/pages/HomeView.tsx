@@ -7,6 +7,7 @@ import { ShellIcon } from '../shell/ShellIcon.tsx'
 import { TIPS_KEYBINDS } from '../shell/shell-hotkeys.ts'
 import { type GridPreset, useWindowEvent } from '../shell/window-events.ts'
 import { Button } from '../widgets/Button.tsx'
+import { classNames } from '../widgets/class-names.ts'
 import { TitledPanel } from '../widgets/TitledPanel.tsx'
 import { HomeSessions } from './HomeSessions.tsx'
 import styles from './HomeView.module.css'
@@ -82,7 +83,7 @@ export function HomeView({ active, visible }: { active: boolean; visible: boolea
       </header>
 
       <div className={styles.columns}>
-        <div className={`agent-grid-viewport ${styles.main}`}>
+        <div className={classNames('agent-grid-viewport', styles.main)}>
           <section aria-label="Start a session" className={styles.starts}>
             {STARTS.map(({ preset, label, digit }) => (
               <button key={preset} type="button" onClick={() => start(preset)}>

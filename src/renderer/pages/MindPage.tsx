@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { MindAgent, MindReport } from '../../shared/agents/mind.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
-import { errorMessage } from '../shell/workbench-state.ts'
 import { classNames } from '../widgets/class-names.ts'
 import { formatRelativeAge } from '../widgets/formatters.ts'
 import { Note } from '../widgets/Note.tsx'

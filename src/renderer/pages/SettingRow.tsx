@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-import { ToggleMark } from '../widgets/Toggle.tsx'
 import styles from './Settings.module.css'
 
 interface SettingToggleProps {
@@ -22,7 +21,7 @@ export function SettingToggle({ name, description, on, disabled, onChange }: Set
     >
       <RowText name={name} description={description} />
       <span className={styles.state}>{on ? 'On' : 'Off'}</span>
-      <ToggleMark checked={on} />
+      <span className={styles.switch} data-on={on} aria-hidden="true" />
     </button>
   )
 }

@@ -9,13 +9,13 @@ import {
   VIEW_ICON_NAMES,
   type ViewId,
 } from '../shell/view-registry.ts'
-import { Button } from '../widgets/Button.tsx'
-import { TitledItemList } from '../widgets/TitledItemList.tsx'
-import { TitledPanel } from '../widgets/TitledPanel.tsx'
 import {
   isTerminalCloseConfirmEnabled,
   saveConfirmTerminalClose,
-} from '../widgets/terminal-close.ts'
+} from '../terminals/terminal-close.ts'
+import { Button } from '../widgets/Button.tsx'
+import { TitledItemList } from '../widgets/TitledItemList.tsx'
+import { TitledPanel } from '../widgets/TitledPanel.tsx'
 import { ClaudeConnectionCard } from './ClaudeConnectionCard.tsx'
 import { CoreConnectionCard } from './CoreConnectionCard.tsx'
 import { Page } from './Page.tsx'

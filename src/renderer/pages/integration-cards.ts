@@ -3,14 +3,14 @@ import { readStored } from '../widgets/page-storage.ts'
 
 const AGENT_STATE_KEY = 'orrelin-os/agent-state-v1'
 
-export interface IntegrationAgent {
+interface IntegrationAgent {
   id: string
   name: string
   color: string
   connected: boolean
 }
 
-export interface IntegrationCard {
+interface IntegrationCard {
   id: string
   label: string
   description: string
@@ -18,7 +18,7 @@ export interface IntegrationCard {
 }
 
 /** Ids of the integrations that each agent's setup has marked as connected. */
-export type ConnectedIntegrations = Record<string, readonly string[]>
+type ConnectedIntegrations = Record<string, readonly string[]>
 
 export function readConnectedIntegrations(): ConnectedIntegrations {
   let stored: unknown

@@ -1,5 +1,5 @@
 import type { ClaudeAuthStatus } from '../../shared/agents/claude-auth.ts'
-import { isClaudeSignedIn } from '../widgets/claude-auth.ts'
+import { isClaudeSignedIn } from './claude-auth.ts'
 
 /** What a sign-in started from: nobody, or an account that is to be left (its address may be unknown). */
 export type SignIn = { switching: false } | { switching: true; from: string | undefined }

@@ -15,7 +15,7 @@ export function findPersona(
   )
 }
 
-export function findPersonaById(id: string | null | undefined): PersonaCatalogEntry | undefined {
+function findPersonaById(id: string | null | undefined): PersonaCatalogEntry | undefined {
   return AGENT_PERSONAS.find((persona) => persona.id === id)
 }
 

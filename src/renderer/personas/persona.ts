@@ -1,10 +1,10 @@
-export interface PersonaIntegration {
+interface PersonaIntegration {
   id: string
   label: string
   description: string
 }
 
-export interface PersonaSkill {
+interface PersonaSkill {
   id: string
   label: string
   version: string

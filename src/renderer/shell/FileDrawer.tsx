@@ -30,7 +30,6 @@ export function FileDrawer({ workbench }: { workbench: Workbench }) {
       <aside aria-label="Workspace files" className={styles.drawer} style={{ width }}>
         {node && !problem ? (
           <WorkspaceExplorer
-            variant="drawer"
             node={node}
             refreshSignal={state.refreshSignal}
             selectedPath={null}

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
+import { isApprovalPending } from '../../shared/notifications/approvals.ts'
 import { kelvoOS } from '../bridge.ts'
-import { isApprovalPending } from '../widgets/approvals.ts'
 import styles from './NotificationsUnreadDot.module.css'
 import { useWindowEvent } from './window-events.ts'
 

@@ -49,7 +49,7 @@ function panes(divider: string): Icon {
 export const SplitRightIcon = panes('M8 2.5v11')
 export const SplitDownIcon = panes('M2 8h12')
 
-export const SHELL_ICON_COMPONENTS: Record<ShellIconName, Icon> = {
+const SHELL_ICON_COMPONENTS: Record<ShellIconName, Icon> = {
   agents: Bot,
   automations: Repeat,
   boardroom: Landmark,

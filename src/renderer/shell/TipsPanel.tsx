@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef } from 'react'
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react'
 import { Button } from '../widgets/Button.tsx'
 import { KeybindList } from './KeybindList.tsx'
 import { ShellIcon } from './ShellIcon.tsx'
@@ -52,31 +52,23 @@ export function TipsPanel({ button, onClose, onOpenTour }: TipsPanelProps) {
             ))}
           </dl>
           <h3>File colors</h3>
-          <dl className={styles.marked}>
-            {GIT_STATUS_LEGEND.map(({ color, label, description }) => (
-              <div key={label}>
-                <dt>
-                  <span className={styles.swatch} style={{ background: color }} />
-                  {label}
-                </dt>
-                <dd>{description}</dd>
-              </div>
-            ))}
-          </dl>
+          <MarkedList
+            className={styles.marked}
+            rows={GIT_STATUS_LEGEND.map(({ color, ...row }) => ({
+              ...row,
+              mark: <span className={styles.swatch} style={{ background: color }} />,
+            }))}
+          />
         </div>
         <div>
           <h3>Icons</h3>
-          <dl className={styles.icons}>
-            {ICON_GUIDE.map(({ icon, label, description }) => (
-              <div key={label}>
-                <dt>
-                  <ShellIcon name={icon} />
-                  {label}
-                </dt>
-                <dd>{description}</dd>
-              </div>
-            ))}
-          </dl>
+          <MarkedList
+            className={styles.icons}
+            rows={ICON_GUIDE.map(({ icon, ...row }) => ({
+              ...row,
+              mark: <ShellIcon name={icon} />,
+            }))}
+          />
         </div>
         <div>
           <h3>Keybinds</h3>
@@ -84,5 +76,26 @@ export function TipsPanel({ button, onClose, onOpenTour }: TipsPanelProps) {
         </div>
       </div>
     </section>
+  )
+}
+
+interface MarkedListProps {
+  className: string | undefined
+  rows: readonly { mark: ReactNode; label: string; description: string }[]
+}
+
+function MarkedList({ className, rows }: MarkedListProps) {
+  return (
+    <dl className={className}>
+      {rows.map(({ mark, label, description }) => (
+        <div key={label}>
+          <dt>
+            {mark}
+            {label}
+          </dt>
+          <dd>{description}</dd>
+        </div>
+      ))}
+    </dl>
   )
 }

@@ -58,7 +58,11 @@ export function TopBar({ workbench }: { workbench: Workbench }) {
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: the page has one header, the strip is a group.
-    <div role="group" aria-label="Workspace controls" className={`workspace-top-bar ${styles.bar}`}>
+    <div
+      role="group"
+      aria-label="Workspace controls"
+      className={classNames('workspace-top-bar', styles.bar)}
+    >
       {button({
         icon: 'menu',
         active: state.fileDrawerOpen,

@@ -17,14 +17,14 @@ export interface UsageChip {
   title: string
 }
 
-export function formatTokenCount(count: number): string {
+function formatTokenCount(count: number): string {
   if (count >= 1_000_000) return `${(count / 1_000_000).toFixed(1)}M`
   if (count >= 1000) return `${Math.round(count / 1000)}k`
   return String(count)
 }
 
 /** Names a rolling window; empty when its length is unknown. */
-export function formatUsageWindow(minutes: number | null | undefined): string {
+function formatUsageWindow(minutes: number | null | undefined): string {
   if (!minutes) return ''
   if (minutes >= 10_000) return 'wk'
   if (minutes >= 240 && minutes <= 360) return '5h'

@@ -2,6 +2,7 @@ import { createContext, useContext } from 'react'
 import type { FileEntry } from '../../shared/files/types.ts'
 import type { CommandRunResult, SnapshotRecord } from '../../shared/operations/types.ts'
 import type { WorkspaceRecord } from '../../shared/workspaces/types.ts'
+import type { TextPlace } from '../docks/panels.ts'
 import type { StartTerminal } from '../docks/terminal-tabs.ts'
 import type { ViewId } from './view-registry.ts'
 
@@ -17,6 +18,8 @@ export interface OpenEntryOptions {
   readOnly?: boolean
   /** Read the file again when its tab is already open. */
   reload?: boolean
+  /** Where to look in a text file. */
+  place?: TextPlace
 }
 
 /** Created once for the life of the page: each always reaches the shell's current state. */
@@ -41,7 +44,7 @@ export interface WorkspaceDockActions {
   getSnapshotFetchedAt: () => number
 }
 
-export interface WorkspaceDockState {
+interface WorkspaceDockState {
   terminalPanelOpen: boolean
   snapshot: SnapshotRecord | null
   chromeSettings: ChromeSettings

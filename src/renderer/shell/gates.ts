@@ -1,8 +1,8 @@
 import type { ConsentRecord, OnboardingState } from '../../shared/application/state.ts'
+import { errorMessage } from '../../shared/values.ts'
 import type { ShellParts } from './shell-parts.ts'
-import { errorMessage } from './workbench-state.ts'
 
-export function isConsentAccepted(record: ConsentRecord | null | undefined): boolean {
+function isConsentAccepted(record: ConsentRecord | null | undefined): boolean {
   return typeof record?.acceptedAt === 'string' && record.acceptedAt.trim() !== ''
 }
 

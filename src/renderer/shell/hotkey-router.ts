@@ -6,7 +6,7 @@ export type PageAction = `digit-${1 | 2 | 3 | 4 | 5 | 6}` | 'swap-home' | 'save'
 export type Action = HotkeyAction | PageAction
 
 /** Answers true when it has acted; the action then goes no further. */
-export type ActionHandler = (action: Action) => boolean
+type ActionHandler = (action: Action) => boolean
 
 /** What the operator may always reach, even out of a dialog that knows nothing of it. */
 const REACHES_PAST_DIALOGS: readonly Action[] = ['command-palette', 'take-note']

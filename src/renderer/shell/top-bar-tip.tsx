@@ -14,8 +14,6 @@ interface Tip extends TipText {
 
 const EDGE = 140
 
-export type TipHandlers = ReturnType<ReturnType<typeof useTip>['tipFor']>
-
 /** One floating tip for all buttons of the bar. Screen readers have the buttons' own labels. */
 export function useTip() {
   const [tip, setTip] = useState<Tip | null>(null)

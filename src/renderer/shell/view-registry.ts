@@ -36,11 +36,9 @@ export interface ViewEntry {
   label: string
 }
 
-export interface PrimaryView extends ViewEntry {
+interface PrimaryView extends ViewEntry {
   description: string
 }
-
-export const DEFAULT_VIEW_ID: ViewId = 'grid'
 
 export const PRIMARY_VIEWS: readonly PrimaryView[] = [
   {
@@ -201,7 +199,7 @@ export const UNBUILT_VIEWS = {
   skills: 'which skill may run where',
 } as const satisfies Partial<Record<ViewId, string>>
 
-export type UnbuiltViewId = keyof typeof UNBUILT_VIEWS
+type UnbuiltViewId = keyof typeof UNBUILT_VIEWS
 export type BuiltViewId = Exclude<ViewId, UnbuiltViewId>
 
 export function isViewBuilt(id: ViewId): id is BuiltViewId {

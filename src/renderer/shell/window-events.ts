@@ -1,14 +1,11 @@
 import { useEffect, useRef } from 'react'
-import type { FileEntry, TerminalLinkResolution } from '../../shared/files/types.ts'
+import type { TerminalLinkResolution } from '../../shared/files/types.ts'
 
 /**
  * How screens that don't hold each other talk: custom events on the page's window, the payload in
  * `detail`. They never leave the page; popout panels belong to the page that opened them.
  */
-export interface WindowEventDetails {
-  /** Before sending, store the room under `PENDING_CHAT_ROOM_KEY` for a hub that mounts later. */
-  'orrelin:open-chat-room': { room: string }
-  'orrelin:tasks-changed': undefined
+interface WindowEventDetails {
   'orrelin:notifications-seen': undefined
   /** The agent grid tells whether it is in front; the shell then hides what the grid replaces. */
   'orrelin:grid-mode': { on: boolean }
@@ -20,11 +17,9 @@ export interface WindowEventDetails {
   'orrelin:agent-grid-toggle-rail': undefined
   'orrelin:terminal-open-link': TerminalLinkResolution
   'orrelin:open-workspace-file': WorkspaceFileRequest
-  'orrelin:workspace-hotkey': string
-  'orrelin:workspace-open-entry': FileEntry
 }
 
-export interface WorkspaceFileRequest {
+interface WorkspaceFileRequest {
   path: string
   name?: string
   rel?: string
@@ -34,13 +29,7 @@ export interface WorkspaceFileRequest {
 export const GRID_PRESETS = ['claude', 'codex', 'kimi', 'antigravity', 'shell'] as const
 export type GridPreset = (typeof GRID_PRESETS)[number]
 
-export const PENDING_CHAT_ROOM_KEY = 'orrelin.chat.pendingRoom'
-export const OPEN_WORKSPACE_FILE_EVENT = 'orrelin:open-workspace-file'
-export const TERMINAL_OPEN_LINK_EVENT = 'orrelin:terminal-open-link'
-export const WORKSPACE_HOTKEY_EVENT = 'orrelin:workspace-hotkey'
-export const WORKSPACE_OPEN_ENTRY_EVENT = 'orrelin:workspace-open-entry'
-
-export type WindowEventName = keyof WindowEventDetails
+type WindowEventName = keyof WindowEventDetails
 
 type DetailArgument<Name extends WindowEventName> = WindowEventDetails[Name] extends undefined
   ? []
@@ -74,8 +63,4 @@ export function useWindowEvent<Name extends WindowEventName>(
   useEffect(() => {
     if (enabled) return listenToWindowEvent(name, (detail) => latest.current(detail))
   }, [name, enabled])
-}
-
-export function dispatchOpenWorkspaceFile(file: WorkspaceFileRequest): void {
-  sendWindowEvent(OPEN_WORKSPACE_FILE_EVENT, file)
 }

@@ -78,10 +78,11 @@ test('what is read of a workspace is dropped once another one is active', async 
 
 test('a drop without a workspace id counts by where it happened', () => {
   const state = { workspaces: registry('f1'), snapshot: null }
-  const concerns = (change: { workspaceId?: string; path: string }) =>
-    concernsActiveWorkspace(change, state)
+  const concerns = (change: { workspaceId?: string; path: string; folder?: string }) =>
+    concernsActiveWorkspace({ folder: change.path, ...change }, state)
   expect(concerns({ path: '/home/me/shop/a.png' })).toBe(true)
   expect(concerns({ path: '/home/me/shopping/a.png' })).toBe(false)
+  expect(concerns({ path: '/home/me/site', folder: '/home/me' })).toBe(true)
   expect(concerns({ workspaceId: 'f2', path: '/home/me/shop/a.png' })).toBe(false)
 })
 

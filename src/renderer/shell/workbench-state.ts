@@ -102,7 +102,3 @@ export function activeFolder(state: RegistryState): (WorkspaceRecord & { path: s
   if (!workspace || workspace.builtin || workspace.path === null) return null
   return { ...workspace, path: workspace.path }
 }
-
-export function errorMessage(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
-}

@@ -1,3 +1,4 @@
+import { errorMessage } from '../../shared/values.ts'
 import { createDockAreas } from '../docks/dock-areas.ts'
 import { createDockLifecycle } from '../docks/dock-lifecycle.ts'
 import { createDelayedWriter } from '../docks/layout-saver.ts'
@@ -15,7 +16,6 @@ import { createShellHotkeys, isTextField, pageAction } from './shell-hotkeys.ts'
 import { createToast, type ShellParts } from './shell-parts.ts'
 import { createSnapshotFeed } from './snapshot-feed.ts'
 import { listenToWindowEvent } from './window-events.ts'
-import { errorMessage } from './workbench-state.ts'
 import { createWorkspaceActions } from './workspace-actions.ts'
 
 /** Joins the parts of the shell. Made once a page; the components draw its state and call it. */
@@ -78,7 +78,9 @@ export function createWorkbench(parts: ShellParts) {
     onTerminalSession: terminals.recordSession,
     onRenameTerminal: terminals.rename,
     onOpenTour: () => state.set({ tourOpen: true }),
-    onReplayOnboarding: () => gates.replayOnboarding(docks.detachAll),
+    onReplayOnboarding: async () => {
+      if (terminals.mayEndAll()) await gates.replayOnboarding(docks.detachAll)
+    },
     getSnapshotFetchedAt: snapshots.fetchedAt,
   }
 
@@ -91,7 +93,10 @@ export function createWorkbench(parts: ShellParts) {
       listenToWindowEvent('orrelin:terminal-open-link', (link) => {
         if (!link?.ok) return
         if (link.kind === 'url' && link.url) reportFailure(bridge.openExternalUrl(link.url))
-        else if ('entry' in link && link.entry) views.openEntry(link.entry)
+        else if ('entry' in link && link.entry) {
+          const { line, column = null } = link
+          views.openEntry(link.entry, { place: line ? { line, column } : undefined })
+        }
       }),
       listenToWindowEvent('orrelin:open-workspace-file', (file) => {
         if (!file?.path) return

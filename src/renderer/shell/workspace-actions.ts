@@ -1,4 +1,5 @@
 import type { WorkspaceFilesChanged } from '../../shared/files/types.ts'
+import { errorMessage } from '../../shared/values.ts'
 import type { WorkspaceRegistry } from '../../shared/workspaces/types.ts'
 import { isPathWithinRoot } from '../widgets/paths.ts'
 import type { ShellParts, ShowToast } from './shell-parts.ts'
@@ -6,7 +7,6 @@ import {
   activeFolder,
   activeWorkspace,
   activeWorkspaceId,
-  errorMessage,
   type WorkbenchState,
 } from './workbench-state.ts'
 
@@ -123,10 +123,11 @@ export function createWorkspaceActions({ state, bridge, openHome, showToast }: W
 
 /** A drop's notice names no workspace: it counts by where it happened. */
 export function concernsActiveWorkspace(
-  change: Pick<WorkspaceFilesChanged, 'workspaceId' | 'path'>,
+  change: Pick<WorkspaceFilesChanged, 'workspaceId' | 'path' | 'folder'>,
   state: Pick<WorkbenchState, 'workspaces' | 'snapshot'>,
 ): boolean {
   if (change.workspaceId) return change.workspaceId === activeWorkspaceId(state)
   const root = activeWorkspace(state)?.path ?? state.snapshot?.repo.root
-  return root ? isPathWithinRoot(change.path, root) : false
+  if (!root) return false
+  return isPathWithinRoot(change.path, root) || isPathWithinRoot(root, change.folder)
 }

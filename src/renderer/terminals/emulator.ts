@@ -6,7 +6,7 @@ import { WebglAddon } from '@xterm/addon-webgl'
 import { type ITerminalOptions, type ITheme, Terminal } from '@xterm/xterm'
 import '@xterm/xterm/css/xterm.css'
 
-export const TERMINAL_SCROLLBACK_LINES = 10_000
+const TERMINAL_SCROLLBACK_LINES = 10_000
 const TERMINAL_SNAPSHOT_LINES = 2000
 
 const OPTIONS: ITerminalOptions = {
@@ -116,8 +116,6 @@ export function createEmulator(host: HTMLElement, options: ITerminalOptions, use
       }),
   }
 }
-
-export type Emulator = ReturnType<typeof createEmulator>
 
 /** Without a graphics card the browser draws WebGL by itself, far slower than plain elements. */
 function hasGpu(): boolean {

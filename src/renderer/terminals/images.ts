@@ -1,7 +1,8 @@
+import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { imageReference, isImageAttachment, isTypeable, quotePathForShell } from './path-text.ts'
 
-export interface ImageTarget {
+interface ImageTarget {
   /** The pane drives a live session. */
   isLive(): boolean
   /** Reaches the session like a paste of the operator's. */
@@ -34,7 +35,7 @@ export function acceptImages(host: HTMLElement, target: ImageTarget): void {
   }
 
   function reportFailure(error: unknown): void {
-    target.onStatus(error instanceof Error ? error.message : String(error))
+    target.onStatus(errorMessage(error))
   }
 
   async function pasteImages(images: File[], hasText: boolean): Promise<void> {
@@ -62,7 +63,7 @@ export function acceptImages(host: HTMLElement, target: ImageTarget): void {
       event.stopPropagation()
       target.focus()
       if (images.length > 0) pasteImages(images, text !== '').catch(reportFailure)
-      else target.paste(withoutEscapes(text))
+      else target.paste(text)
     },
     { capture: true },
   )
@@ -86,11 +87,6 @@ export function acceptImages(host: HTMLElement, target: ImageTarget): void {
     target.focus()
     dropImages(images, reference).catch(reportFailure)
   })
-}
-
-/** Copied text could close the program's paste bracket and go on as typed commands. */
-function withoutEscapes(text: string): string {
-  return text.replace(/[^\P{Cc}\t\r\n]/gu, '')
 }
 
 async function saveImage(file: File): Promise<string> {

@@ -1,7 +1,7 @@
 import type { IBufferLine, ILink, ILinkProvider, Terminal } from '@xterm/xterm'
 import { kelvoOS } from '../bridge.ts'
-import { sendWindowEvent, TERMINAL_OPEN_LINK_EVENT } from '../shell/window-events.ts'
-import { findTerminalLinks } from '../widgets/terminal-links.ts'
+import { sendWindowEvent } from '../shell/window-events.ts'
+import { findTerminalLinks } from './find-links.ts'
 
 /** Offers the paths and addresses of each buffer line. */
 export function createLinkProvider(
@@ -53,6 +53,6 @@ export async function openTerminalLink(text: string, cwd?: string): Promise<stri
     await kelvoOS.openExternalUrl(target.url)
     return 'Opened external URL'
   }
-  sendWindowEvent(TERMINAL_OPEN_LINK_EVENT, target)
+  sendWindowEvent('orrelin:terminal-open-link', target)
   return `Opened ${target.name}`
 }

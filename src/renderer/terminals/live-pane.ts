@@ -1,6 +1,6 @@
 import { kelvoOS } from '../bridge.ts'
-import { isTerminalSessionHeld } from '../widgets/held-sessions.ts'
 import { createEmulator } from './emulator.ts'
+import { isTerminalSessionHeld } from './held-sessions.ts'
 import { acceptImages } from './images.ts'
 import { attachKeyboard } from './keyboard.ts'
 import { createLinkProvider, opensLink, openTerminalLink } from './links.ts'
@@ -11,7 +11,7 @@ import { createSessionClient } from './session-client.ts'
 import { saveSnapshots } from './snapshots.ts'
 import type { TerminalPaneProps } from './TerminalPane.tsx'
 
-export interface LivePaneParts {
+interface LivePaneParts {
   /** Always the latest: most of them may change while the session runs. */
   props(): TerminalPaneProps & { isMirror: boolean }
   /** What takes the focus instead of the emulator. */
@@ -38,6 +38,8 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
   let closed = false
   let wasHeld = false
   let stopOffering = () => {}
+  /** What relative paths on the screen begin from. */
+  let folder = parts.props().cwd
 
   const emulator = createEmulator(
     host,
@@ -83,18 +85,23 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
 
   function openLink(event: MouseEvent, text: string): void {
     if (!opensLink(event, terminal.hasSelection())) return
+    // The emulator must hear of the release: it would go on selecting with every move.
     event.preventDefault()
-    event.stopPropagation()
-    openTerminalLink(text, parts.props().cwd).then(parts.onStatus, (error: Error) =>
+    openTerminalLink(text, folder).then(parts.onStatus, (error: Error) =>
       parts.onStatus(error.message),
     )
+  }
+
+  /** Copied text could close the program's paste bracket and go on as typed commands. */
+  function paste(text: string): void {
+    terminal.paste(text.replace(/[^\P{Cc}\t\r\n]/gu, ''))
   }
 
   terminal.onData(session.send)
   terminal.registerLinkProvider(createLinkProvider(terminal, openLink))
   acceptImages(host, {
     isLive: () => !isMirror && session.sessionId() !== '',
-    paste: (text) => terminal.paste(text),
+    paste,
     send: session.send,
     focus: () => terminal.focus(),
     onStatus: parts.onStatus,
@@ -138,7 +145,7 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     return new Promise((resolve) => {
       terminal.write('', () => {
         const { cols, rows } = terminal
-        resolve({ text: emulator.copy(), cols, rows, seq: session.processedSeq() })
+        resolve({ text: emulator.copy(), cols, rows, seq: session.processedSeq(), folder })
         if (disposed) close()
       })
     })
@@ -148,6 +155,7 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     session.expect(id)
     const shown = await copyScreen(id)
     if (!shown || disposed) return 0
+    folder ??= shown.folder
     terminal.resize(shown.cols, shown.rows)
     terminal.write(shown.text)
     return shown.seq
@@ -164,7 +172,9 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
   async function create(): Promise<string> {
     const { cwd, sessionContext, execPreset, persistent } = parts.props()
     const options = typeof persistent === 'boolean' ? { persistent } : undefined
-    const { id } = await kelvoOS.terminalCreate(cwd, sessionContext, execPreset, options)
+    const created = await kelvoOS.terminalCreate(cwd, sessionContext, execPreset, options)
+    const { id } = created
+    folder = created.cwd
     if (disposed) {
       kelvoOS.terminalKill(id).catch(() => {})
       return id
@@ -231,7 +241,7 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
 
     sendPrompt(prompt: string): void {
       const id = session.sessionId()
-      terminal.paste(prompt.replace(/\r\n?/g, '\n'))
+      paste(prompt.replace(/\r\n?/g, '\n'))
       setTimeout(() => sendTo(id, '\r'), COMPOSER_ENTER_MS)
     },
 

@@ -5,6 +5,8 @@ export interface ScreenCopy {
   rows: number
   /** The last event that it includes. */
   seq: number
+  /** Where the session started. */
+  folder?: string
 }
 
 const panes = new Map<string, () => Promise<ScreenCopy>>()

@@ -13,7 +13,7 @@ type Bridge = Pick<
   | 'onTerminalExit'
 >
 
-export interface SessionClientParts {
+interface SessionClientParts {
   bridge: Bridge
   /** A mirror shows a session and never steers it. */
   isMirror: boolean

@@ -21,24 +21,6 @@ export function Note({ tone = 'info', action, className, children }: NoteProps) 
   )
 }
 
-interface ErrorNoteProps {
-  message: string
-  onRetry?: () => void
-}
-
-export function ErrorNote({ message, onRetry }: ErrorNoteProps) {
-  return (
-    <Note
-      tone="bad"
-      action={
-        onRetry && (
-          <button type="button" className={styles.retry} onClick={onRetry}>
-            Try again
-          </button>
-        )
-      }
-    >
-      {message}
-    </Note>
-  )
+export function ErrorNote({ message }: { message: string }) {
+  return <Note tone="bad">{message}</Note>
 }

@@ -1,5 +1,5 @@
 /** The newest memory card of an agent. */
-export interface MindCard {
+interface MindCard {
   title?: string
   type: string
   ts?: string

@@ -25,7 +25,7 @@ type ListenerName<Name extends string> = Name extends 'chat:teamEvent'
         : never
 
 /** These two are counted by `onWorkspaceFilesChanged` and have no member of their own. */
-export type CountedChannel = 'kelvo:workspaceFilesSubscribe' | 'kelvo:workspaceFilesUnsubscribe'
+type CountedChannel = 'kelvo:workspaceFilesSubscribe' | 'kelvo:workspaceFilesUnsubscribe'
 
 /** The whole of what a page can ask of the main process, published as `window.kelvoOS`. */
 export type KelvoOS = {

@@ -24,8 +24,6 @@ export interface Push<Payload = unknown> {
   payload?: Payload
 }
 
-export type Channel = Request | OneWay | Push
-
 /** The count is checked against the signature, so a forgotten parameter breaks the build. */
 type ParameterCount<F extends Signature> = Required<Parameters<F>>['length']
 

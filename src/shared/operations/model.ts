@@ -14,7 +14,7 @@ import type {
   ScheduleSummary,
 } from './types.ts'
 
-export interface LastCommit {
+interface LastCommit {
   when: string
   who: string
   subject: string

@@ -69,7 +69,7 @@ export interface EngineHealth {
   score: 'healthy' | 'attention' | 'degraded'
 }
 
-export interface EngineDigest {
+interface EngineDigest {
   health: EngineHealth
   schedule: ScheduleSummary
   freshness: FreshnessRow[]
@@ -160,7 +160,7 @@ export interface EvidenceCounts {
   manualHints: number
 }
 
-export interface OpsAudit {
+interface OpsAudit {
   summary: OpsSummary
   issues: OpsIssue[]
   systems: OpsSystem[]
@@ -218,7 +218,7 @@ export interface CommandRunResult {
   preview: string
 }
 
-export interface AllowlistRow {
+interface AllowlistRow {
   id: string
   label: string
   cwd: string

@@ -1,7 +1,7 @@
 import { stripInlineMarkdown } from './inline-markdown.ts'
 import type { CronSchedule } from './types.ts'
 
-export const WEEKDAY_NUMBERS: ReadonlyMap<string, number> = new Map(
+const WEEKDAY_NUMBERS: ReadonlyMap<string, number> = new Map(
   [
     ['sun', 'sunday'],
     ['mon', 'monday'],

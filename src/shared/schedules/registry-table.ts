@@ -2,7 +2,7 @@ import { classifySchedule } from './classify.ts'
 import { stripInlineMarkdown } from './inline-markdown.ts'
 
 /** Which cell of a registry table holds what; -1 for a column it lacks. */
-export interface RegistryColumns {
+interface RegistryColumns {
   count: number
   name: number
   schedule: number
@@ -10,7 +10,7 @@ export interface RegistryColumns {
   purpose: number
 }
 
-export interface RegistryTableLine {
+interface RegistryTableLine {
   /** 0-based line of the file. */
   line: number
   kind: 'header' | 'separator' | 'row'
@@ -18,7 +18,7 @@ export interface RegistryTableLine {
   columns: RegistryColumns
 }
 
-export interface RegistryRow {
+interface RegistryRow {
   name: string
   /** As written, marks included. */
   schedule: string
@@ -27,7 +27,7 @@ export interface RegistryRow {
 }
 
 /** The lines of every table with a name and a schedule column. A heading ends a table, prose doesn't. */
-export function readRegistryTables(markdown: string | null | undefined): RegistryTableLine[] {
+function readRegistryTables(markdown: string | null | undefined): RegistryTableLine[] {
   const lines: RegistryTableLine[] = []
   let columns: RegistryColumns | null = null
   for (const [line, raw] of (markdown ?? '').split('\n').entries()) {

@@ -29,7 +29,7 @@ export interface ExternalOpenItem {
   exists: boolean
 }
 
-export interface LayerFolderStatus {
+interface LayerFolderStatus {
   key: string
   label: string
   path: string
@@ -37,7 +37,7 @@ export interface LayerFolderStatus {
   exists: boolean
 }
 
-export interface LayerFileStatus {
+interface LayerFileStatus {
   key: string
   path: string
   rel: string
@@ -51,7 +51,7 @@ export interface OnboardingAnswers {
   completedAt: string | null
 }
 
-export interface LayerAgent {
+interface LayerAgent {
   enabled?: boolean
   installedPacks?: string[]
   skillsRoot?: string

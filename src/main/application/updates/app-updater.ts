@@ -6,7 +6,7 @@ import { chooseFeed, PENDING_UPDATES_FOLDER } from './update-start.ts'
 import { createUpdater, type Updater } from './updater.ts'
 import { createUpdaterLogger } from './updater-log.ts'
 
-export interface AppUpdaterOptions {
+interface AppUpdaterOptions {
   /** Null until the platform's installer brings one. */
   client: UpdateClient | null
   state: StateFiles

@@ -12,7 +12,7 @@ export interface UpdateClientEvents {
   error: [unknown]
 }
 
-export interface UpdateClientSettings {
+interface UpdateClientSettings {
   autoDownload: boolean
   installOnQuit: boolean
   allowPrerelease: boolean

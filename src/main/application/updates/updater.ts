@@ -12,9 +12,9 @@ import {
   type UpdateNotice,
 } from './update-state.ts'
 
-export const FIRST_UPDATE_CHECK_MS = 45_000
-export const UPDATE_CHECK_INTERVAL_MS = 6 * 60 * 60 * 1000
-export const INSTALL_WATCHDOG_MS = 15_000
+const FIRST_UPDATE_CHECK_MS = 45_000
+const UPDATE_CHECK_INTERVAL_MS = 6 * 60 * 60 * 1000
+const INSTALL_WATCHDOG_MS = 15_000
 
 export interface UpdaterOptions {
   /** Null where the platform has none: the app then says so instead of updating. */

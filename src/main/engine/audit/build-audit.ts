@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
+import { compareText } from '../../../shared/compare.ts'
 import type {
   AutomationDependencyIndex,
   AutomationIndexRecord,
@@ -8,7 +9,7 @@ import type {
   OpsCoreResult,
 } from '../../../shared/operations/model.ts'
 import type { LogFileEntry, OpsIssue, ScheduleItem } from '../../../shared/operations/types.ts'
-import { text, textList } from '../../application/arguments.ts'
+import { text, textList } from '../../../shared/values.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import {
   automationRegistryFile,
@@ -16,7 +17,6 @@ import {
   readProjectRegistry,
   records,
 } from '../core/project-registry.ts'
-import { compareText } from '../core/reading.ts'
 import { logSlug } from '../core/slugs.ts'
 import { ADVICE } from './advice.ts'
 import { findDeliverables } from './deliverables.ts'

@@ -60,7 +60,7 @@ test('links an automation with its script, job file, log and report', () => {
       <array><string>bash</string><string>scripts/digest.sh</string><string>scripts/jobs</string><string>a &amp;lt; b</string></array></dict>`,
     'reports/digest-summary.md': '',
     'kelvo/registry.json':
-      '{"groups":{"content":{"keywords":["Digest"]},"other":{"hints":["x9"]}}}',
+      '{"groups":{"content":{"keywords":["Digest"]},"other":{"hints":["no-such-word"]}}}',
   })
   const log = { path: '/logs/daily-digest.log', rel: 'logs/daily-digest.log' }
   const { nodes, evidenceCounts, fileToNodes } = index(

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { basename, relative } from 'node:path'
+import { compareText } from '../../../shared/compare.ts'
 import type {
   AutomationIndexRecord,
   EvidenceItem,
@@ -11,7 +12,6 @@ import { safeStat } from '../../application/files.ts'
 import { isInside } from '../../workspaces/path-boundary.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import type { ProjectGroup } from '../core/project-registry.ts'
-import { compareText } from '../core/reading.ts'
 import { logSlug, slugOf, slugsOverlap } from '../core/slugs.ts'
 import { type Artifact, matchArtifacts } from './artifacts.ts'
 import { classifyFacets } from './facets.ts'

@@ -1,7 +1,7 @@
 import type { IndexSkill } from '../../../shared/operations/model.ts'
 import { slugOf } from '../core/slugs.ts'
 
-export interface SkillMatch {
+interface SkillMatch {
   skill: IndexSkill
   /** The text names the skill. */
   explicit: boolean

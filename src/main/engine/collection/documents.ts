@@ -2,9 +2,10 @@ import { basename } from 'node:path'
 import type { CampaignLine, HandoffEntry } from '../../../shared/operations/model.ts'
 import type { DecisionQueueSummary, PrioritiesSummary } from '../../../shared/operations/types.ts'
 import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
-import { isRecord, record, text, textList } from '../../application/arguments.ts'
+import { isRecord, record, text, textList } from '../../../shared/values.ts'
+import { readText } from '../../application/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
-import { ageInHours, cutText, listFiles, readText } from '../core/reading.ts'
+import { ageInHours, cutText, listFiles } from '../core/reading.ts'
 
 const LEADING_MARKS = /^(?:[\s🔥⚡✅✔✓📌📍•]|\uFE0F)+/u
 

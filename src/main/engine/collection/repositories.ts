@@ -3,7 +3,7 @@ import type { GitHeartbeat, GitRepoRow } from '../../../shared/operations/model.
 import { safeStat } from '../../application/files.ts'
 import { changeGit, readGit } from '../../git/index.ts'
 import type { EngineFrame } from '../core/frame.ts'
-import { cutText, readFolder } from '../core/reading.ts'
+import { cutText, readSortedFolder } from '../core/reading.ts'
 
 const LOG_TIMEOUT_MS = 6000
 const PULL_TIMEOUT_MS = 12_000
@@ -11,8 +11,8 @@ const PULL_TIMEOUT_MS = 12_000
 const RUNS_AT_ONCE = 6
 
 /** The repositories beside the Core, itself included. Links would count one of them twice. */
-export function discoverRepos(frame: EngineFrame): string[] {
-  return readFolder(frame.workspaceRoot)
+function discoverRepos(frame: EngineFrame): string[] {
+  return readSortedFolder(frame.workspaceRoot)
     .filter((entry) => entry.isDirectory())
     .map((entry) => entry.name)
     .filter((name) => safeStat(join(frame.workspaceRoot, name, '.git'))?.isDirectory())

@@ -1,11 +1,11 @@
 import type { RunEvent, ScheduleItem, ScheduleSummary } from '../../../shared/operations/types.ts'
-import { isRecord } from '../../application/arguments.ts'
+import { isRecord } from '../../../shared/values.ts'
 import { safeReadJsonlTail } from '../../application/json-lines.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { hyphenate } from '../core/slugs.ts'
 
 const EVENTS_READ = 500
-export const EVENTS_KEPT = 80
+const EVENTS_KEPT = 80
 
 const AGENT_PREFIX = /^(?:bravik|tosk|vexel|dulan|corvy|pask|ebbo|tibbet)-/
 const SCRIPT_NAME =

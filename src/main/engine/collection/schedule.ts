@@ -3,11 +3,10 @@ import { classifySchedule, classifyTrigger } from '../../../shared/schedules/cla
 import { nextCronFire } from '../../../shared/schedules/cron.ts'
 import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
 import { parseAutomations } from '../../../shared/schedules/registry-table.ts'
-import { record, text } from '../../application/arguments.ts'
-import { readJson } from '../../application/files.ts'
+import { record, text } from '../../../shared/values.ts'
+import { readJson, readText } from '../../application/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { automationRegistryFile, records } from '../core/project-registry.ts'
-import { readText } from '../core/reading.ts'
 
 /** The audited inventory tells what really runs; the written registry counts only without it. */
 export function buildSchedule(frame: EngineFrame, now: Date): ScheduleSummary {

@@ -1,4 +1,4 @@
-import { isRecord, record, text } from '../../application/arguments.ts'
+import { isRecord, record, text } from '../../../shared/values.ts'
 import { readJson } from '../../application/files.ts'
 import type { EngineFrame } from './frame.ts'
 

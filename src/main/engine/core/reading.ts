@@ -1,22 +1,11 @@
-import { type Dirent, readdirSync, readFileSync } from 'node:fs'
+import type { Dirent } from 'node:fs'
 import { join } from 'node:path'
-import { safeStat } from '../../application/files.ts'
+import { compareText } from '../../../shared/compare.ts'
+import { readFolder, safeStat } from '../../application/files.ts'
 
-export function readText(file: string): string | null {
-  try {
-    return readFileSync(file, 'utf8')
-  } catch {
-    return null
-  }
-}
-
-/** Sorted, so that lists cut to a length hold the same entries each time. */
-export function readFolder(folder: string): Dirent[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true }).sort((a, b) => compareText(a.name, b.name))
-  } catch {
-    return []
-  }
+/** Lists cut to a length then hold the same entries each time. */
+export function readSortedFolder(folder: string): Dirent[] {
+  return readFolder(folder).sort((a, b) => compareText(a.name, b.name))
 }
 
 export function ageInHours(file: string, now: number): number | null {
@@ -25,11 +14,11 @@ export function ageInHours(file: string, now: number): number | null {
 }
 
 const DEPENDENCY_FOLDERS = ['node_modules', '.git']
-export const SKIPPED_FOLDERS = [...DEPENDENCY_FOLDERS, 'archive']
+const SKIPPED_FOLDERS = [...DEPENDENCY_FOLDERS, 'archive']
 
 /** The files of a folder and of its subfolders, `depth` levels down. Links to folders are not followed. */
 export function listFiles(folder: string, depth: number, skipped = SKIPPED_FOLDERS): string[] {
-  return readFolder(folder).flatMap((entry) => {
+  return readSortedFolder(folder).flatMap((entry) => {
     if (skipped.includes(entry.name)) return []
     const path = join(folder, entry.name)
     if (entry.isDirectory()) return depth > 0 ? listFiles(path, depth - 1, skipped) : []
@@ -37,7 +26,7 @@ export function listFiles(folder: string, depth: number, skipped = SKIPPED_FOLDE
   })
 }
 
-export interface DatedFile {
+interface DatedFile {
   path: string
   updatedMs: number
   size: number
@@ -51,11 +40,6 @@ export function newestFiles(paths: string[], limit: number): DatedFile[] {
     })
     .sort((a, b) => b.updatedMs - a.updatedMs)
     .slice(0, limit)
-}
-
-/** By code units: the same on every machine, whatever its language. */
-export function compareText(a: string, b: string): number {
-  return a < b ? -1 : a > b ? 1 : 0
 }
 
 /** Cut to a length without leaving half a character at the end. */

@@ -1,7 +1,6 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
-import { onTestFinished } from 'vitest'
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { temporaryFolder, writeFiles } from '../../application/temporary-folder.ts'
 import { SITE_DEFAULTS, type SiteConfig } from '../site-config.ts'
 import { createFrame, type EngineFrame } from './frame.ts'
 
@@ -10,13 +9,9 @@ export function createTestCore(
   files: Record<string, string>,
   site: Partial<SiteConfig> = {},
 ): EngineFrame {
-  const workspace = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-engine-')))
-  onTestFinished(() => rmSync(workspace, { recursive: true, force: true }))
+  const workspace = temporaryFolder()
   const core = join(workspace, 'core')
   mkdirSync(core)
-  for (const [path, content] of Object.entries(files)) {
-    mkdirSync(dirname(join(core, path)), { recursive: true })
-    writeFileSync(join(core, path), content)
-  }
+  writeFiles(core, files)
   return createFrame(core, join(workspace, 'engine'), { ...SITE_DEFAULTS, ...site })
 }

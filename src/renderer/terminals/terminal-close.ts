@@ -1,6 +1,6 @@
-import { readStored, writeStored } from './page-storage.ts'
+import { readStored, writeStored } from '../widgets/page-storage.ts'
 
-export const TERMINAL_CLOSE_CONFIRM_KEY = 'orrelin-os.confirm-terminal-close.v1'
+const TERMINAL_CLOSE_CONFIRM_KEY = 'orrelin-os.confirm-terminal-close.v1'
 
 export function isTerminalCloseConfirmEnabled(): boolean {
   return readStored(TERMINAL_CLOSE_CONFIRM_KEY) !== '0'

@@ -1,5 +1,5 @@
 /** Sessions whose tab is being rebuilt in another dock: the pane that goes must leave them running. */
-export const HELD_TERMINAL_SESSIONS = new Set<string>()
+const HELD_TERMINAL_SESSIONS = new Set<string>()
 
 export function holdTerminalSession(id: string | null | undefined): void {
   if (id) HELD_TERMINAL_SESSIONS.add(id)

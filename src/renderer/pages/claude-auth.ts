@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { ClaudeAuthStatus } from '../../shared/agents/claude-auth.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
-import { errorMessage } from '../shell/workbench-state.ts'
 
 type Subscriber = (status: ClaudeAuthStatus) => void
 
@@ -54,9 +54,9 @@ export function createClaudeAuthStatusStore(ask: () => Promise<ClaudeAuthStatus>
   }
 }
 
-export const claudeAuthStatusStore = createClaudeAuthStatusStore(() => kelvoOS.claudeAuthStatus())
+const claudeAuthStatusStore = createClaudeAuthStatusStore(() => kelvoOS.claudeAuthStatus())
 
-export const fetchClaudeAuthStatus = claudeAuthStatusStore.fetch
+const fetchClaudeAuthStatus = claudeAuthStatusStore.fetch
 
 export function useClaudeAuthStatus() {
   const [status, setStatus] = useState(claudeAuthStatusStore.current)

@@ -1,4 +1,4 @@
-export interface TerminalLink {
+interface TerminalLink {
   text: string
   start: number
   /** Exclusive. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findTerminalLinks } from './terminal-links.ts'
+import { findTerminalLinks } from './find-links.ts'
 
 test.each([
   ['see (src/app/main.ts:12:4), please', ['src/app/main.ts:12:4']],

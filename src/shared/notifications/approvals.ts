@@ -1,4 +1,4 @@
-export interface ApprovableItem {
+interface ApprovableItem {
   resolution?: unknown
   approval?: { status?: string } | null
   requiresApproval?: boolean

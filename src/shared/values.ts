@@ -1,8 +1,14 @@
-/** What a page sends is a stranger's input: handlers turn it into what they need with these. */
+/**
+ * What pages send and files hold is a stranger's input: these turn it into what is needed, whatever
+ * it is.
+ */
 
-/** Absent, null, false and zero give the empty text. */
+/**
+ * Absent, null, false and zero give the empty text, and so do lists and records: turned into text,
+ * some of them fail and none names anything.
+ */
 export function text(value: unknown): string {
-  return value ? String(value) : ''
+  return value && typeof value !== 'object' ? String(value) : ''
 }
 
 export function isRecord(value: unknown): value is Record<string, unknown> {

@@ -1,0 +1,17 @@
+/**
+ * The library closes a tab that has the focus by Delete and Backspace, and asks nobody. They press the
+ * tab's own button instead, which asks first.
+ */
+export function closeTabsByButton(dock: Window | HTMLElement): () => void {
+  const onKeyDown = (event: Event) => {
+    const { key, target } = event as KeyboardEvent
+    if (key !== 'Delete' && key !== 'Backspace') return
+    const tab = target as HTMLElement
+    if (tab.role !== 'tab') return
+    event.preventDefault()
+    event.stopPropagation()
+    tab.querySelector<HTMLElement>('[data-close-tab]')?.click()
+  }
+  dock.addEventListener('keydown', onKeyDown, { capture: true })
+  return () => dock.removeEventListener('keydown', onKeyDown, { capture: true })
+}
