@@ -10,7 +10,7 @@ import {
   type IDockviewPanelProps,
   type SerializedDockview,
 } from 'dockview-react'
-import { type ComponentType, useEffect, useMemo, useRef, useState } from 'react'
+import { type ComponentType, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import 'dockview-react/dist/styles/dockview.css'
 import './dock-theme.css'
@@ -67,7 +67,6 @@ export function DockArea({ label, body, tab, headerActions, onDock }: DockAreaPr
   const [components] = useState(() => ({ [PANEL_COMPONENT]: panelBody(body) }))
   const [tabComponent] = useState(() => panelTab(tab))
   const [actions] = useState(() => headerActions && groupActions(headerActions))
-  const theme = useMemo(() => THEME, [])
   useEffect(() => () => latest.current(null), [])
   useEffect(() => closeTabsByButton(element.current!), [])
   return (
@@ -76,7 +75,7 @@ export function DockArea({ label, body, tab, headerActions, onDock }: DockAreaPr
         components={components}
         defaultTabComponent={tabComponent}
         rightHeaderActionsComponent={actions}
-        theme={theme}
+        theme={THEME}
         // A hidden panel stays mounted: its terminal or screen keeps running.
         defaultRenderer="always"
         singleTabMode="fullwidth"
