@@ -22,13 +22,40 @@ export default defineConfig({
         },
       ],
     },
+    {
+      // Known by the style sheet alone, the fonts would come after the first text was laid out.
+      name: 'preload-fonts',
+      apply: 'build',
+      transformIndexHtml: {
+        order: 'post',
+        handler: (_html, { path, bundle }) =>
+          Object.keys(path === '/index.html' ? (bundle ?? {}) : {})
+            .filter((file) => /-latin-wght-normal-.*\.woff2$/.test(file))
+            .map((file) => ({
+              tag: 'link',
+              attrs: { rel: 'preload', as: 'font', href: `./${file}`, crossorigin: true },
+              injectTo: 'head',
+            })),
+      },
+    },
   ],
   build: {
     target: 'chrome120',
     // Chromium is local: fewer, larger files start faster than many small ones.
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 4000,
-    rolldownOptions: { input: [join(page, 'index.html'), join(page, 'popout.html')] },
+    rolldownOptions: {
+      input: [join(page, 'index.html'), join(page, 'popout.html')],
+      output: {
+        // Chromium compiles each file of the first screen on a thread of its own.
+        codeSplitting: {
+          groups: [
+            { name: 'dock', test: /node_modules.dockview/ },
+            { name: 'react', test: /node_modules.(react|react-dom|scheduler)[\\/]/ },
+          ],
+        },
+      },
+    },
   },
   server: { host: '127.0.0.1', port: 5183, strictPort: true },
   test: {

@@ -78,6 +78,8 @@ delete globalThis.${bindingName}`
       }),
       session.send('Page.enable'),
       session.send('Runtime.enable'),
+      // Nobody reads the stacks, and the first one makes the page parse its program once more.
+      session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }).catch(() => {}),
       session.send('Inspector.enable'),
       watchDocument(session, () => {
         window.checkVisibility().catch(() => {})

@@ -1,4 +1,12 @@
-import { type CSSProperties, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  type RefObject,
+  useDeferredValue,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { DockedViewPane } from '../docks/DockedViewPane.tsx'
 import { DockTabHeader } from '../docks/DockTabHeader.tsx'
 import { DockArea } from '../docks/dock-adapter.tsx'
@@ -22,6 +30,8 @@ export function WorkbenchDocks({ workbench }: { workbench: Workbench }) {
   const maximum = usePanelMaximum(element)
   const topIsEmpty = state.topPanelCount === 0
   const panelShown = state.terminalPanelOpen
+  // At the start the panel is hidden: the views needn't wait for its dock.
+  const panelHasDock = useDeferredValue(true, panelShown)
   const commands = useMemo(
     () => ({
       onNew: terminals.newTab,
@@ -99,15 +109,17 @@ export function WorkbenchDocks({ workbench }: { workbench: Workbench }) {
         onPointerDownCapture={() => areas.onDockFocus('bottom', 'pointer')}
         onFocusCapture={() => areas.onDockFocus('bottom', 'focus')}
       >
-        <TerminalDockCommandsContext value={commands}>
-          <DockArea
-            label="Terminal panel"
-            body={DockedViewPane}
-            tab={DockTabHeader}
-            headerActions={TerminalDockActions}
-            onDock={connect('bottom')}
-          />
-        </TerminalDockCommandsContext>
+        {panelHasDock && (
+          <TerminalDockCommandsContext value={commands}>
+            <DockArea
+              label="Terminal panel"
+              body={DockedViewPane}
+              tab={DockTabHeader}
+              headerActions={TerminalDockActions}
+              onDock={connect('bottom')}
+            />
+          </TerminalDockCommandsContext>
+        )}
       </div>
     </div>
   )
