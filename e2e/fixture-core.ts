@@ -165,6 +165,9 @@ function createRepository(folder: string) {
       },
     })
   git('init', '--quiet', '--initial-branch=testing')
+  // For whoever commits here later: the machine may know no name.
+  git('config', 'user.name', 'Studio Operator')
+  git('config', 'user.email', 'studio.operator@quillmere.example')
   return {
     git,
     commit(subject: string, author: string, date: string, paths: string[]) {

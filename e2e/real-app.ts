@@ -44,6 +44,9 @@ export async function launchApp(
     {
       env: {
         ...process.env,
+        // Login shells run whatever a home folder's profile holds, some of it slow.
+        HOME: userData,
+        SHELL: '/bin/bash',
         ORRELIN_CORE: core,
         ORRELIN_OS_USER_DATA: userData,
         ORRELIN_OS_DEBUG_PORT: String(port),
