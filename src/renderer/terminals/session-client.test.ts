@@ -67,6 +67,19 @@ function client({ isMirror = false } = {}): SessionClient {
 const data = (seq: number, text = String(seq)): TerminalEvent => ({ seq, kind: 'data', data: text })
 const live = (seq: number, text = String(seq)) => pushData({ id: 's', seq, data: text })
 
+test('what is typed before the session has started reaches it first', () => {
+  const session = client()
+  session.send('l')
+  session.send('s')
+  session.expect('s')
+  session.send('\r')
+  expect(sent).toEqual([
+    ['write', 's', 'l'],
+    ['write', 's', 's'],
+    ['write', 's', '\r'],
+  ])
+})
+
 test('replay and live output are shown once and in order', async () => {
   const attached = client().attach('s')
   live(3)

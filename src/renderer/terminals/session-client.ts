@@ -49,11 +49,19 @@ export function createSessionClient(parts: SessionClientParts) {
   let unreported = 0
   let reportTimer: ReturnType<typeof setTimeout> | undefined
   let size = ''
+  /** Typed while the session was still starting; null from then on. */
+  let typedAhead: string[] | null = []
 
   const subscriptions = [
     bridge.onTerminalData(({ id, seq, data }) => receive(id, { seq, kind: 'data', data })),
     bridge.onTerminalExit(({ id, seq, exitCode }) => receive(id, { seq, kind: 'exit', exitCode })),
   ]
+
+  function begin(id: string): void {
+    sessionId = id
+    for (const data of typedAhead ?? []) bridge.terminalWrite(id, data)
+    typedAhead = null
+  }
 
   function receive(id: string, event: TerminalEvent): void {
     if (disposed || !id || id !== sessionId) return
@@ -148,9 +156,7 @@ export function createSessionClient(parts: SessionClientParts) {
     processedSeq: () => processedSeq,
 
     /** Keeps what the session prints until `attach` or `mirror`. */
-    expect(id: string): void {
-      sessionId = id
-    },
+    expect: begin,
 
     /** Shows what is printed from now on, or after an event that is shown already. */
     mirror(shownSeq = 0): void {
@@ -162,7 +168,7 @@ export function createSessionClient(parts: SessionClientParts) {
      * the answer share one ordered channel, so nothing can fall between replay and live output.
      */
     async attach(id: string, shownSeq = 0): Promise<boolean> {
-      sessionId = id
+      begin(id)
       const replay = await bridge.terminalAck(id)
       if (disposed) return false
       // An acknowledged session is forgotten at its exit, which may have come meanwhile.
@@ -178,7 +184,8 @@ export function createSessionClient(parts: SessionClientParts) {
     },
 
     send(data: string): void {
-      if (isMirror || !sessionId) return
+      if (isMirror) return
+      if (!sessionId) return void typedAhead?.push(data)
       flush()
       bridge.terminalWrite(sessionId, data)
     },
