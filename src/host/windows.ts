@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { HostOptions, HostWindow } from './api.ts'
 import { type Bridge, createBridge } from './bridge.ts'
-import type { DevTools } from './devtools.ts'
+import type { DevTools, Session } from './devtools.ts'
 import { watchDocument } from './document-watch.ts'
 import { createQueue, type Queue } from './queue.ts'
 import { createAnswers, guardRequests, type RequestRules } from './requests.ts'
@@ -174,13 +174,25 @@ delete globalThis.${bindingName}`
     return window
   }
 
+  /**
+   * The new window waits in its opener's process, and now and then can't close while it does: the
+   * opener would hang with it. So it goes on, held to a document that never gets an answer.
+   */
+  async function refuse(session: Session, targetId: string): Promise<void> {
+    await Promise.allSettled([
+      session.send('Fetch.enable', {}),
+      browser.send('Target.closeTarget', { targetId }),
+      session.send('Runtime.runIfWaitingForDebugger'),
+    ])
+  }
+
   async function attachOpened(target: Target): Promise<void> {
     const { session, closed } = target
     const { targetId, openerId } = target.info
     const opener = [...entries].find((entry) => entry.targetId === openerId)
     const url = await opener?.requested?.take()
     if (!opener || !url || !isPopoutUrl(shell, url)) {
-      await browser.send('Target.closeTarget', { targetId })
+      await refuse(session, targetId)
       return
     }
     const window = createWindow({
