@@ -50,13 +50,20 @@ function run(program: string, args: string[]): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, { stdio: ['ignore', 'ignore', 'pipe'], detached: true })
     let complaint = ''
+    let hasFailed = false
     child.stderr.on('data', (chunk) => {
       complaint = (complaint + chunk).slice(-500)
     })
+    const settle = () => {
+      clearTimeout(timer)
+      const reason = complaint.trim().split('\n').at(-1)
+      if (hasFailed) reject(new Error(reason || `"${program}" found nothing to open this with.`))
+      else resolve()
+    }
     const timer = setTimeout(() => {
       child.stderr.destroy()
       child.unref()
-      resolve()
+      settle()
     }, openerTimeMs)
     child.once('error', (error: NodeJS.ErrnoException) => {
       clearTimeout(timer)
@@ -64,15 +71,11 @@ function run(program: string, args: string[]): Promise<void> {
       reject(new Error(`This desktop opens files with "${program}", but ${reason}.`))
     })
     child.once('exit', (code) => {
-      clearTimeout(timer)
       // Windows' explorer answers 1 when all went well.
-      if (code === 0 || program === 'explorer.exe') resolve()
-      else
-        reject(
-          new Error(
-            complaint.trim().split('\n').at(-1) || `"${program}" found nothing to open this with.`,
-          ),
-        )
+      hasFailed = code !== 0 && program !== 'explorer.exe'
+      if (!hasFailed) settle()
     })
+    // Only then all of its complaint has been read.
+    child.once('close', settle)
   })
 }
