@@ -78,7 +78,8 @@ export async function createHost(options: HostOptions): Promise<Host> {
   ])
   ready.catch(() => {})
 
-  const requestQuit = () => options.onQuitRequested()
+  // Until its first window is there the app can't be asked yet, and has nothing to lose.
+  const requestQuit = () => (hasWindow ? options.onQuitRequested() : process.exit())
   for (const signal of quitSignals) process.on(signal, requestQuit)
   watchHeartbeat(chromium)
   chromium.ended.then(({ isClean, reason }) => {
