@@ -6,7 +6,8 @@ import { chromium, type Page } from 'playwright-core'
 import { createFixtureCore } from '../e2e/fixture-core.ts'
 import { launchApp } from '../e2e/real-app.ts'
 import { findChromium } from '../src/host/find-chromium.ts'
-import { findFreePort, startTestHost } from '../src/host/test-host.ts'
+import { findFreePort } from '../src/host/free-port.ts'
+import { startTestHost } from '../src/host/test-host.ts'
 import { type Figure, median } from './figure.ts'
 
 const STARTS = 7

@@ -1,9 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, realpathSync, rmSync } from 'node:fs'
-import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
+import { findFreePort } from '../src/host/free-port.ts'
 import { createFixtureCore } from './fixture-core.ts'
 
 export interface RealApp {
@@ -37,7 +37,7 @@ export async function launchApp(
   userData: string,
   output: 'inherit' | 'pipe' = 'inherit',
 ): Promise<Omit<RealApp, 'core'>> {
-  const port = await freePort()
+  const port = await findFreePort()
   const app = spawn(
     process.execPath,
     [join(import.meta.dirname, '..', 'dist', 'main', 'main.js')],
@@ -94,15 +94,4 @@ async function endProcess(app: ChildProcess): Promise<void> {
   const timer = setTimeout(() => app.kill('SIGKILL'), 5000)
   await ended
   clearTimeout(timer)
-}
-
-function freePort(): Promise<number> {
-  return new Promise((resolve, reject) => {
-    const server = createServer()
-    server.once('error', reject)
-    server.listen(0, '127.0.0.1', () => {
-      const address = server.address()
-      server.close(() => resolve(typeof address === 'object' && address ? address.port : 0))
-    })
-  })
 }

@@ -1,13 +1,9 @@
 // npm run bench [name …]: measures the built app and says where a figure is over its limit.
 import { readdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { buildWhenStale, installChromium, installPackages, orExplain, root } from './prepare.mjs'
+import { prepareApp, root } from './prepare.mjs'
 
-orExplain(() => {
-  installPackages()
-  installChromium()
-  buildWhenStale()
-})
+prepareApp()
 
 const { runnerImport } = await import('vite')
 const folder = join(root, 'bench')

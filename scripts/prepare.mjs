@@ -86,7 +86,7 @@ export function installChromium() {
   if (!onPath(...CHROMIUM_NAMES)) installSystemPackages(['chromium'], 'a browser for the windows')
 }
 
-export function buildWhenStale() {
+function buildWhenStale() {
   const built = join(root, 'dist', 'complete')
   const sources = ['src', 'scripts', 'package.json', 'package-lock.json', 'vite.config.ts']
   const isFresh = (name) => newest(join(root, name)) <= statSync(built).mtimeMs
@@ -98,6 +98,15 @@ function newest(path) {
   const status = statSync(path)
   if (!status.isDirectory()) return status.mtimeMs
   return Math.max(status.mtimeMs, ...readdirSync(path).map((name) => newest(join(path, name))))
+}
+
+/** What every command that needs the built app begins with. */
+export function prepareApp() {
+  orExplain(() => {
+    installPackages()
+    installChromium()
+    buildWhenStale()
+  })
 }
 
 /** Runs the built app. It ends itself in its own time: signals are only passed on. */

@@ -1,11 +1,7 @@
 // npm start: installs and builds what is missing, then runs the app.
-import { buildWhenStale, installChromium, installPackages, orExplain, runApp } from './prepare.mjs'
+import { prepareApp, runApp } from './prepare.mjs'
 
-orExplain(() => {
-  installPackages()
-  installChromium()
-  buildWhenStale()
-})
+prepareApp()
 
 const { DISPLAY, WAYLAND_DISPLAY } = process.env
 if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) {

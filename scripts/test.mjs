@@ -3,13 +3,9 @@ import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { buildWhenStale, installChromium, installPackages, orExplain, root } from './prepare.mjs'
+import { prepareApp, root } from './prepare.mjs'
 
-orExplain(() => {
-  installPackages()
-  installChromium()
-  buildWhenStale()
-})
+prepareApp()
 
 const results = mkdtempSync(join(tmpdir(), 'orrelin-tests-'))
 const counts = { passed: 0, failed: 0 }

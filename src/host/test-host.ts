@@ -1,10 +1,10 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import { type Browser, type Page as BrowserPage, chromium } from 'playwright-core'
+import { findFreePort } from './free-port.ts'
 import { createHost, type Host, type HostOptions, type HostWindow } from './index.ts'
 import type { PageTransport } from './page-api.ts'
 
@@ -81,15 +81,4 @@ export async function startTestHost(overrides: Partial<HostOptions> = {}): Promi
       rmSync(folder, { recursive: true, force: true })
     },
   }
-}
-
-export function findFreePort(): Promise<number> {
-  return new Promise((resolve, reject) => {
-    const server = createServer()
-    server.once('error', reject)
-    server.listen(0, '127.0.0.1', () => {
-      const address = server.address()
-      server.close(() => resolve(typeof address === 'object' && address ? address.port : 0))
-    })
-  })
 }
