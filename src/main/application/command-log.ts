@@ -1,6 +1,5 @@
 import type { CommandLogRow, InvalidRow } from '../../shared/application/command-log.ts'
 import { errorMessage } from '../../shared/values.ts'
-import { ensureDir } from './files.ts'
 import { appendJsonLine, safeReadJsonlTail } from './json-lines.ts'
 import { redact } from './redact.ts'
 
@@ -10,7 +9,6 @@ export type AppendCommandLog = (row: Partial<CommandLogRow>) => void
 export function createCommandLog(file: string): AppendCommandLog {
   return (row) => {
     try {
-      ensureDir(file)
       const command = row.command ? redact(row.command) : undefined
       appendJsonLine(file, { ts: new Date().toISOString(), ...row, command })
     } catch (error) {

@@ -1,5 +1,6 @@
 import { closeSync, fstatSync, openSync, readSync, writeFileSync } from 'node:fs'
 import type { InvalidRow } from '../../shared/application/command-log.ts'
+import { ensureDir } from './files.ts'
 import { redact } from './redact.ts'
 
 const FIRST_READ_BYTES = 64 * 1024
@@ -50,8 +51,12 @@ function readLastLines(file: string, limit: number): string[] {
   }
 }
 
-/** Other programs append too, and some leave out the last line feed: no row is glued to theirs. */
+/**
+ * Creates the file and its folder when missing. Other programs append too, and some leave out the
+ * last line feed: no row is glued to theirs.
+ */
 export function appendJsonLine(file: string, row: unknown): void {
+  ensureDir(file)
   const descriptor = openSync(file, 'a+')
   try {
     const { size } = fstatSync(descriptor)

@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { readText } from './files.ts'
 
 /** No `export`, no escapes, no expansion: a value is the rest of its line. */
 export function parseEnv(text: string): Record<string, string> {
@@ -21,13 +21,8 @@ function unquote(value: string): string {
 
 /** Fills unset variables only; an empty one counts as set. Answers the keys it set. */
 export function loadDotEnv(folder: string, environment: NodeJS.ProcessEnv = process.env): string[] {
-  let text: string
-  try {
-    text = readFileSync(join(folder, '.env'), 'utf8')
-  } catch {
-    return []
-  }
-  const missing = Object.entries(parseEnv(text)).filter(([key]) => environment[key] === undefined)
+  const values = parseEnv(readText(join(folder, '.env')) ?? '')
+  const missing = Object.entries(values).filter(([key]) => environment[key] === undefined)
   for (const [key, value] of missing) environment[key] = value
   return missing.map(([key]) => key)
 }

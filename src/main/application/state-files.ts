@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { ConsentRecord, OnboardingState } from '../../shared/application/state.ts'
 import { DEFAULT_UPDATE_SETTINGS, type UpdateSettings } from '../../shared/application/updates.ts'
 import { isRecord, record } from '../../shared/values.ts'
-import { ensureDir, readJson, writeJson } from './files.ts'
+import { readJson, writeJson } from './files.ts'
 import { appendJsonLine } from './json-lines.ts'
 
 export type StateFiles = ReturnType<typeof createStateFiles>
@@ -49,7 +49,6 @@ export function createStateFiles(userDataFolder: string) {
     logOnboardingEvent(name: string, details: unknown): boolean {
       const event = name.trim().slice(0, 80)
       if (!event) return false
-      ensureDir(onboardingEventsPath)
       const ts = new Date().toISOString()
       appendJsonLine(onboardingEventsPath, { ts, event, ...record(details) })
       return true

@@ -60,6 +60,12 @@ export function fileHandlers(
   { listing, readSave, openers, map, watchers, notes, ...services }: FileServices,
   resolveWorkspaceFile: ResolveWorkspaceFile,
 ): Handlers<FileChannel> {
+  function located(rel: unknown): string {
+    const path = resolveWorkspaceFile(text(rel))
+    if (!path) throw new Error(`Not found in workspace: ${text(rel)}`)
+    return path
+  }
+
   return {
     'kelvo:getWorkspaceMap': () => map.workspaceMapSnapshot(),
     'kelvo:getWorkspaceRootNode': (_page, id) => listing.getWorkspaceRootNode(text(id)),
@@ -72,11 +78,7 @@ export function fileHandlers(
     'kelvo:browseFiles': (_page, rootKey) => listing.browseRoot(text(rootKey) || 'orrelin-mind'),
 
     'kelvo:openInCursor': (_page, targetPath) => openers.openInCursor(text(targetPath)),
-    'kelvo:openConstellationFile': async (_page, rel) => {
-      const path = resolveWorkspaceFile(text(rel))
-      if (!path) throw new Error(`Not found in workspace: ${text(rel)}`)
-      return openers.openInCursor(path)
-    },
+    'kelvo:openConstellationFile': async (_page, rel) => openers.openInCursor(located(rel)),
     'kelvo:openPath': (page, targetPath) =>
       openers.openDefaultApp(text(targetPath), app.windowFromEvent(page)),
     'kelvo:openExternalUrl': (_page, targetUrl) => openers.openExternalUrl(text(targetUrl)),
@@ -86,8 +88,8 @@ export function fileHandlers(
 
     'kelvo:readFile': (_page, targetPath) => readSave.readWorkspaceFile(text(targetPath)),
     'kelvo:readImageFile': (_page, targetPath) => readSave.readWorkspaceImage(text(targetPath)),
-    'kelvo:readConstellationFile': (_page, rel) => readSave.readConstellationFile(text(rel)),
-    'kelvo:readConstellationImage': (_page, rel) => readSave.readConstellationImage(text(rel)),
+    'kelvo:readConstellationFile': async (_page, rel) => readSave.readWorkspaceFile(located(rel)),
+    'kelvo:readConstellationImage': async (_page, rel) => readSave.readWorkspaceImage(located(rel)),
     'kelvo:saveFile': (_page, targetPath, content) => {
       // Turned into text, a forgotten argument would empty the file.
       if (typeof content !== 'string') throw new Error('Only text can be saved')

@@ -44,7 +44,7 @@ export function createFiles(app: App, workspaces: Workspaces) {
       entries,
       nodeMappedPaths: map.nodeMappedPaths,
     }),
-    readSave: createReadSave({ startup, workspaces, resolveWorkspaceFile, logAction }),
+    readSave: createReadSave({ startup, workspaces, logAction }),
     openers: createOpeners({ app, workspaces, logAction }),
     resolveTerminalLink: createTerminalLinks({ startup, workspaces, entries }),
     map,
@@ -64,7 +64,6 @@ export function createFiles(app: App, workspaces: Workspaces) {
     /** After every change of a window's visibility, and once when the app is ready. */
     refreshWorkspaceFileWatchers: watchers.refreshWorkspaceFileWatchers,
     closeWorkspaceFileWatchers: watchers.closeWorkspaceFileWatchers,
-    resolveWorkspaceFile,
     workspaceMapSnapshot: map.workspaceMapSnapshot,
   }
 }

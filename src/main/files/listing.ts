@@ -1,5 +1,5 @@
 import { existsSync, statSync } from 'node:fs'
-import { dirname, join, relative } from 'node:path'
+import { basename, dirname, join, relative } from 'node:path'
 import type {
   FileEntry,
   MappedEntry,
@@ -95,7 +95,7 @@ export function createListing({ startup, workspaces, entries, nodeMappedPaths }:
         files.push({
           path,
           rel: relative(startup.CORE_ROOT, path),
-          name: path.slice(dirname(path).length + 1),
+          name: basename(path),
           updatedMs: status?.mtimeMs ?? 0,
           size: status?.size ?? 0,
         })

@@ -2,7 +2,6 @@ import { existsSync, type Stats } from 'node:fs'
 import { basename, extname } from 'node:path'
 import type { HostWindow } from '../../host/api.ts'
 import type { DeclinedPath, OpenedPath, OpenedUrl } from '../../shared/files/types.ts'
-import { errorMessage } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
 import { safeStat } from '../application/files.ts'
 import { execFile } from '../application/processes.ts'
@@ -96,7 +95,7 @@ export function createOpeners({ app, workspaces, logAction, run = execFile }: Op
         await app.host.openPath(path)
       } catch (error) {
         log('file.open_failed', 1)
-        throw new Error(errorMessage(error))
+        throw error
       }
       log('file.opened', 0)
       return { ok: true, path }

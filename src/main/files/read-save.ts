@@ -8,7 +8,7 @@ import type { StartUp } from '../application/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { isInside } from '../workspaces/path-boundary.ts'
 import type { LogAction } from './log-action.ts'
-import { createCoreNaming, type ResolveWorkspaceFile } from './workspace-paths.ts'
+import { createCoreNaming } from './workspace-paths.ts'
 
 const KIB = 1024
 const TEXT_FILE_MAX = 900 * KIB
@@ -29,16 +29,10 @@ const IMAGE_MIME_BY_EXT: Record<string, string> = {
 interface ReadSaveSources {
   startup: Pick<StartUp, 'CORE_ROOT'>
   workspaces: Pick<Workspaces, 'assertAllowedPath' | 'assertReadablePath'>
-  resolveWorkspaceFile: ResolveWorkspaceFile
   logAction: LogAction
 }
 
-export function createReadSave({
-  startup: { CORE_ROOT },
-  workspaces,
-  resolveWorkspaceFile,
-  logAction,
-}: ReadSaveSources) {
+export function createReadSave({ startup: { CORE_ROOT }, workspaces, logAction }: ReadSaveSources) {
   const knownPath = createCoreNaming(CORE_ROOT)
   const describe = (path: string) => ({
     ok: true as const,
@@ -76,17 +70,9 @@ export function createReadSave({
     return { ...describe(path), mime, dataUrl, updatedMs: mtimeMs, size }
   }
 
-  function located(rel: string): string {
-    const path = resolveWorkspaceFile(rel)
-    if (!path) throw new Error(`Not found in workspace: ${rel}`)
-    return path
-  }
-
   return {
     readWorkspaceFile,
     readWorkspaceImage,
-    readConstellationFile: async (rel: string) => readWorkspaceFile(located(rel)),
-    readConstellationImage: async (rel: string) => readWorkspaceImage(located(rel)),
 
     /** Replaces an existing file. Saves of one file take effect in the order they arrive. */
     saveWorkspaceFile(targetPath: string, content: string): FileSaveResult {

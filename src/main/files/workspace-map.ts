@@ -6,7 +6,7 @@ import type {
   WorkspaceMapNode,
   WorkspaceMapSnapshot,
 } from '../../shared/files/types.ts'
-import { isRecord, record, text, textList } from '../../shared/values.ts'
+import { record, text, textList } from '../../shared/values.ts'
 import { firstExisting, readJson, readText } from '../application/files.ts'
 import type { StartUp } from '../application/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
@@ -82,7 +82,7 @@ export function createWorkspaceMap({ startup, workspaces, entries }: MapSources)
     const map = record(readJson(mapPath))
     const reader = entries.reader()
     const nodes: [string, WorkspaceMapNode][] = []
-    for (const [id, node] of Object.entries(isRecord(map.nodes) ? map.nodes : {})) {
+    for (const [id, node] of Object.entries(record(map.nodes))) {
       nodes.push([id, await mapNode(id, node, reader)])
     }
     return {
@@ -106,9 +106,9 @@ export function createWorkspaceMap({ startup, workspaces, entries }: MapSources)
         return folder ? [folder] : []
       }
       if (!nodeId) return []
-      const { nodes } = await workspaceMapSnapshot()
-      const node = Object.hasOwn(nodes, nodeId) ? nodes[nodeId] : undefined
-      if (!node) return []
+      const nodes = record(record(readJson(mapPath)).nodes)
+      if (!Object.hasOwn(nodes, nodeId)) return []
+      const node = await mapNode(nodeId, nodes[nodeId], entries.reader())
       return SECTIONS.flatMap((section) => node[section])
         .filter((entry) => entry.exists)
         .map((entry) => entry.path)

@@ -3,13 +3,13 @@ import { join, posix, relative } from 'node:path'
 import type { StartUp } from '../application/startup.ts'
 import { isInside, realPathOrSame } from '../workspaces/path-boundary.ts'
 
-const ARCHIVED_SNAPSHOT = 'orrelin-mind/archive/runtime-snapshots/model-b-2026-06-03'
+export const ARCHIVED_SNAPSHOT = 'orrelin-mind/archive/runtime-snapshots/model-b-2026-06-03'
 
 /**
  * Graphs and reports name files of the Core by paths that may have moved since. These are the
  * places to look, the named one first.
  */
-function workspaceFileAliases(rel: string, legacyClientRoot: string): string[] {
+export function workspaceFileAliases(rel: string, legacyClientRoot: string): string[] {
   const path = rel.replace(/^[./]+/, '')
   const startsWith = (...folders: string[]) => folders.some((folder) => path.startsWith(folder))
   const aliases = [path]

@@ -64,11 +64,9 @@ export function createWorkspaceWatchers({
     routes = currentRoutes()
     const chosen = new Set(chooseWatchRoots(routes.filter(isWatchable)))
     for (const root of chosen) {
-      if (!watchers.has(root))
-        watchers.set(
-          root,
-          watch(root, report, () => forgetVanished(root)),
-        )
+      if (watchers.has(root)) continue
+      const watcher = watch(root, report, () => forgetVanished(root))
+      watchers.set(root, watcher)
     }
     for (const [root, watcher] of watchers) {
       if (chosen.has(root)) continue

@@ -1,4 +1,3 @@
-import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import {
   CORE_INBOX_ID,
@@ -8,7 +7,8 @@ import {
 } from '../../shared/notifications/types.ts'
 import { record, text } from '../../shared/values.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
-import { ensureDir, safeStat } from '../application/files.ts'
+import type { AppendCommandLog } from '../application/command-log.ts'
+import { safeStat } from '../application/files.ts'
 import { appendJsonLine } from '../application/json-lines.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { isInsideReal } from '../workspaces/path-boundary.ts'
@@ -16,7 +16,7 @@ import { coreInboxFolder, layerFeedFolder } from './feeds.ts'
 
 interface DecisionPlaces extends Pick<Workspaces, 'findWorkspace' | 'assertAllowedPath'> {
   CORE_ROOT: string
-  COMMAND_LOG: string
+  appendCommandLog: AppendCommandLog
 }
 
 /**
@@ -30,7 +30,7 @@ export function recordDecision(input: unknown, places: DecisionPlaces): Notifica
   const notificationId = text(given.notificationId)
   if (!notificationId) throw new Error('missing notificationId')
   const workspaceId = text(given.workspaceId)
-  const folder = resolutionsFolder(workspaceId, places)
+  const file = resolutionsFile(workspaceId, places)
 
   const gate = text(given.gate)
   const note = text(given.note).slice(0, 1000)
@@ -43,9 +43,11 @@ export function recordDecision(input: unknown, places: DecisionPlaces): Notifica
     ...(note && { note }),
     snoozeUntil: text(given.snoozeUntil) || null,
   }
-  mkdirSync(folder, { recursive: true })
-  appendJsonLine(join(folder, 'resolutions.jsonl'), resolution)
-  logDecision(places.COMMAND_LOG, workspaceId, resolution)
+  appendJsonLine(file, resolution)
+  // The command log shows the operator's decisions too.
+  const { ts } = resolution
+  const kind = 'notification.resolve'
+  places.appendCommandLog({ ts, kind, workspaceId, notificationId, action, gate: resolution.gate })
   return resolution
 }
 
@@ -54,7 +56,7 @@ function isAction(action: string): action is NotificationAction {
 }
 
 /** Judged before anything is created: links below the root may lead anywhere. */
-function resolutionsFolder(workspaceId: string, places: DecisionPlaces): string {
+function resolutionsFile(workspaceId: string, places: DecisionPlaces): string {
   const isCore = workspaceId === CORE_INBOX_ID || workspaceId === BUILTIN_ID
   const root = isCore ? places.CORE_ROOT : places.findWorkspace(workspaceId)?.path
   if (!root || !safeStat(root)?.isDirectory()) throw new Error('workspace not found')
@@ -62,20 +64,5 @@ function resolutionsFolder(workspaceId: string, places: DecisionPlaces): string 
   const file = join(folder, 'resolutions.jsonl')
   places.assertAllowedPath(file)
   if (!isInsideReal(file, root)) throw new Error('Path is outside approved roots')
-  return folder
-}
-
-/** The command log shows the operator's decisions too; a log that can't be written is no reason to fail. */
-function logDecision(
-  commandLog: string,
-  workspaceId: string,
-  { ts, notificationId, action, gate }: NotificationResolution,
-): void {
-  try {
-    ensureDir(commandLog)
-    const kind = 'notification.resolve'
-    appendJsonLine(commandLog, { ts, kind, workspaceId, notificationId, action, gate })
-  } catch {
-    // The decision itself is recorded.
-  }
+  return file
 }

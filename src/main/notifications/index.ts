@@ -11,7 +11,8 @@ export function notificationHandlers(
   app: App,
   workspaces: Pick<Workspaces, 'connectedWorkspaces' | 'findWorkspace' | 'assertAllowedPath'>,
 ): Handlers<NotificationChannel> {
-  const { CORE_ROOT, COMMAND_LOG } = app.startup
+  const { CORE_ROOT } = app.startup
+  const { appendCommandLog } = app
   return {
     'kelvo:getWorkspaceNotifications': (_page, limit) =>
       envelope(
@@ -28,7 +29,7 @@ export function notificationHandlers(
     'kelvo:resolveNotification': (_page, input) =>
       envelope(() => ({
         ok: true as const,
-        resolution: recordDecision(input, { CORE_ROOT, COMMAND_LOG, ...workspaces }),
+        resolution: recordDecision(input, { CORE_ROOT, appendCommandLog, ...workspaces }),
       })),
   }
 }

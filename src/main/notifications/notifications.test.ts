@@ -9,6 +9,7 @@ import {
 import { dirname, join } from 'node:path'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
+import { createCommandLog } from '../application/command-log.ts'
 import { temporaryFolder } from '../application/temporary-folder.ts'
 import { recordDecision } from './decisions.ts'
 import { findFeeds } from './feeds.ts'
@@ -40,7 +41,7 @@ const list = (limit?: unknown, workspaces = [shop]) =>
 function decide(input: Record<string, unknown>) {
   return recordDecision(input, {
     CORE_ROOT: core,
-    COMMAND_LOG: join(base, 'log.jsonl'),
+    appendCommandLog: createCommandLog(join(base, 'log.jsonl')),
     assertAllowedPath: (path) => path,
     findWorkspace: (id) =>
       id === shop.id

@@ -4,6 +4,7 @@ import type {
   TerminalExitPush,
   TerminalReplay,
 } from '../../shared/terminals/types.ts'
+import type { Clock } from '../application/clock.ts'
 import { showsWork } from './activity.ts'
 import { appendTerminalReplay, emptyLedger, type ReplayLedger } from './replay-ledger.ts'
 
@@ -26,12 +27,9 @@ interface Recipient {
   readonly isDestroyed: boolean
 }
 
-interface DeliveryEffects<Owner extends Recipient> {
-  now(): number
+interface DeliveryEffects<Owner extends Recipient> extends Clock {
   /** Runs after the reads that are already waiting in this turn of the event loop. */
   nextTurn(work: () => void): void
-  /** Answers the cancellation. */
-  after(milliseconds: number, work: () => void): () => void
   pushData(owner: Owner, payload: TerminalDataPush): void
   pushExit(owner: Owner, payload: TerminalExitPush): void
   /** False when there is nothing to pause. */
@@ -177,11 +175,7 @@ export function createTerminalDelivery<Owner extends Recipient>(effects: Deliver
       effects.pushExit(state.owner, { id, exitCode, seq })
     }
     if (state.acked || state.discardAfterExit || !state.owner) drop(id)
-    else {
-      state.cancelExpiry = effects.after(TERMINAL_REPLAY_EXIT_TTL_MS, () => {
-        if (isCurrent(state)) drop(id)
-      })
-    }
+    else state.cancelExpiry = effects.after(TERMINAL_REPLAY_EXIT_TTL_MS, () => drop(id))
   }
 
   function refused(error: 'not-found' | 'not-owner'): TerminalReplay {

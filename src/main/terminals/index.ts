@@ -89,8 +89,5 @@ export function createTerminals(app: App, workspaces: Workspaces) {
     startSession: sessions.startSession,
     killSessionsOwnedBy: sessions.killSessionsOwnedBy,
     killAllTerminalSessions: sessions.killAllTerminalSessions,
-    /** How many terminals run, whoever started them. */
-    liveSessionCount: () => sessions.sessions.size,
-    listSessionMetas: (filter?: unknown) => listSessionMetas(folder, filter),
   }
 }

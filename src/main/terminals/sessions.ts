@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import type { Page } from '../../host/api.ts'
 import type { TerminalKillResult } from '../../shared/terminals/types.ts'
 import type { App } from '../application/app.ts'
+import { systemClock } from '../application/clock.ts'
 import { createTerminalDelivery } from './delivery.ts'
 import { hangUp } from './hang-up.ts'
 import { type Pty, spawnPty } from './pty.ts'
@@ -53,12 +54,8 @@ export function createSessions(
   const sessions = new Map<string, Pty>()
   const sessionOwners = new Map<string, Page>()
   const delivery = createTerminalDelivery<Page>({
-    now: Date.now,
+    ...systemClock,
     nextTurn: setImmediate,
-    after(milliseconds, work) {
-      const timer = setTimeout(work, milliseconds).unref()
-      return () => clearTimeout(timer)
-    },
     pushData: (page, payload) => page.send('terminal:data', payload),
     pushExit: (page, payload) => page.send('terminal:exit', payload),
     pause(id) {
@@ -151,7 +148,6 @@ export function createSessions(
         const pty = sessions.get(id)
         if (pty) hangUp(pty)
         sessionOwners.delete(id)
-        delivery.drop(id)
       }
       delivery.dropOwnedBy(page)
     },

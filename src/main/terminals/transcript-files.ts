@@ -1,8 +1,9 @@
-import { closeSync, openSync, readdirSync, readFileSync, readSync } from 'node:fs'
+import { closeSync, openSync, readFileSync, readSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { compareText } from '../../shared/compare.ts'
 import type { SessionMeta } from '../../shared/terminals/types.ts'
 import { record, text } from '../../shared/values.ts'
+import { readFolder } from '../application/files.ts'
 
 const FRONT_MATTER = /^---\n([\s\S]*?)\n---(?:\n|$)/
 /** Years of transcripts are listed at once, so only the part that can hold front matter is read. */
@@ -11,7 +12,8 @@ const HEAD_BYTES = 16 * 1024
 export function listSessionMetas(folder: string, filter: unknown): SessionMeta[] {
   const { agent, surface } = record(filter)
   const rows: SessionMeta[] = []
-  for (const file of transcriptNames(folder)) {
+  for (const { name: file } of readFolder(folder)) {
+    if (!file.endsWith('.md')) continue
     const path = join(folder, file)
     const fields = readFrontMatter(path)
     if (!fields) continue
@@ -40,14 +42,6 @@ export function readSession(folder: string, file: unknown): { file: string; cont
   const name = basename(text(file))
   if (!name.endsWith('.md')) throw new Error('invalid session file')
   return { file: name, content: readFileSync(join(folder, name), 'utf8') }
-}
-
-function transcriptNames(folder: string): string[] {
-  try {
-    return readdirSync(folder).filter((name) => name.endsWith('.md'))
-  } catch {
-    return []
-  }
 }
 
 function readFrontMatter(path: string): Record<string, string> | null {

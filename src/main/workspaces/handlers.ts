@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { errorMessage, text } from '../../shared/values.ts'
+import { text } from '../../shared/values.ts'
 import type { ExternalOpenItem, LayerInstallResult } from '../../shared/workspaces/types.ts'
 import type { App } from '../application/app.ts'
 import { envelope, type Handlers } from '../application/handlers.ts'
@@ -91,20 +91,20 @@ export function folderHandlers(
         return status
       }),
 
-    async 'kelvo:initWorkspaceLayer'(_page, rootPath, answers) {
-      const folder = text(rootPath).trim()
-      if (!folder) return { ok: false, created: false, error: 'No workspace folder provided' }
-      try {
-        const workspace = registry.addWorkspace({ root: folder })
-        try {
-          return await installLayer(workspace, answers)
-        } finally {
-          broadcastWorkspaces()
-        }
-      } catch (error) {
-        return { ok: false, created: false, error: errorMessage(error) }
-      }
-    },
+    'kelvo:initWorkspaceLayer': (_page, rootPath, answers) =>
+      envelope(
+        async () => {
+          const folder = text(rootPath).trim()
+          if (!folder) throw new Error('No workspace folder provided')
+          const workspace = registry.addWorkspace({ root: folder })
+          try {
+            return await installLayer(workspace, answers)
+          } finally {
+            broadcastWorkspaces()
+          }
+        },
+        { created: false },
+      ),
   }
 
   async function installLayer(

@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { record, textList } from '../../shared/values.ts'
 import type { SkillInstallation, WorkspaceSkillManifest } from '../../shared/workspaces/types.ts'
-import { ensureDir, writeFileAtomically } from '../application/files.ts'
+import { writeFileAtomically } from '../application/files.ts'
 import { syncRuntimeAdapters } from './adapters.ts'
 import { appendNotification } from './feed.ts'
 import {
@@ -41,7 +41,6 @@ export function installSkillFiles(
   const layer = locateLayer(rootPath)
   const agent = slugOf(agentId)
   const skill = slugOf(skillId)
-  const skillsRoot = `.orrelin/agents/${agent}/skills`
   const installDir = join(layer.path, 'agents', agent, 'skills', skill)
   if (!isInsideReal(installDir, layer.path)) throw new Error('Invalid workspace skill path')
   mkdirSync(installDir, { recursive: true })
@@ -71,7 +70,7 @@ export function installSkillFiles(
     body: `${agent} can now use ${label} in this workspace.`,
     source: `agent:${agent}`,
   })
-  if (metadata.includes) recordPack(layer, agent, skill, skillsRoot)
+  if (metadata.includes) recordPack(layer, agent, skill)
   return {
     ok: true,
     root: layer.root,
@@ -93,16 +92,16 @@ function writeSkillFile(installDir: string, { rel, buf }: SkillFile): string {
   const target = join(installDir, path)
   const isPlain = path.split('/').every((segment) => !['', '.', '..'].includes(segment))
   if (!isPlain || !isInsideReal(target, installDir)) throw new Error('Invalid skill file path')
-  ensureDir(target)
   writeFileAtomically(target, buf)
   return path
 }
 
-function recordPack(layer: LayerFolder, agent: string, pack: string, skillsRoot: string): void {
+function recordPack(layer: LayerFolder, agent: string, pack: string): void {
   const manifest = readManifest(layer)
   if (!manifest) return
   const agents = record(manifest.agents)
   const entry = record(agents[agent])
+  const skillsRoot = `.orrelin/agents/${agent}/skills`
   const installedPacks = [...new Set([...textList(entry.installedPacks), pack])].sort()
   writeJsonInside(layer.root, layer.manifestPath, {
     ...manifest,

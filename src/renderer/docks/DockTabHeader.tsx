@@ -1,7 +1,7 @@
 import { FileText, Folder, X } from 'lucide-react'
 import { type KeyboardEvent, useContext, useEffect, useRef, useState } from 'react'
 import { useIsUnsaved } from '../files/unsaved-edits.ts'
-import { ActivePanelContext, WorkspaceDockContext } from '../shell/dock-context.ts'
+import { ActivePanelContext, useWorkspaceDock } from '../shell/dock-context.ts'
 import { ShellIcon } from '../shell/ShellIcon.tsx'
 import { VIEW_ICON_NAMES } from '../shell/view-registry.ts'
 import { classNames } from '../widgets/class-names.ts'
@@ -11,8 +11,8 @@ import type { PanelTabProps } from './dock-adapter.tsx'
 import { isTerminalPanelId } from './panel-ids.ts'
 
 /** Every tab of both docks. The library makes the element around it the tab that is read out. */
-export function DockTabHeader({ id, title, parameters, close, setTitle }: PanelTabProps) {
-  const dock = useContext(WorkspaceDockContext)
+export function DockTabHeader({ id, title, parameters, close }: PanelTabProps) {
+  const dock = useWorkspaceDock()
   const [renaming, setRenaming] = useState(false)
   const isUnsaved = useIsUnsaved(id)
   const header = useRef<HTMLDivElement>(null)
@@ -28,8 +28,7 @@ export function DockTabHeader({ id, title, parameters, close, setTitle }: PanelT
 
   function save(text: string): void {
     setRenaming(false)
-    if (dock) dock.onRenameTerminal(id, text)
-    else setTitle(text.trim() || title || 'Terminal')
+    dock.onRenameTerminal(id, text)
   }
 
   if (renaming) {
@@ -69,7 +68,7 @@ export function DockTabHeader({ id, title, parameters, close, setTitle }: PanelT
 function TabIcon({ parameters }: Pick<PanelTabProps, 'parameters'>) {
   if (parameters.kind === 'file') return <FileText size={13} aria-hidden="true" />
   if (parameters.kind === 'folder') return <Folder size={13} aria-hidden="true" />
-  return <ShellIcon name={VIEW_ICON_NAMES[parameters.viewId]} className={styles.icon} />
+  return <ShellIcon name={VIEW_ICON_NAMES[parameters.viewId]} />
 }
 
 interface TerminalNameInputProps {

@@ -1,7 +1,7 @@
 import { type FocusEvent, Suspense, useContext, useEffect, useMemo, useRef, useState } from 'react'
 import { FolderTreePanel } from '../files/FolderTreePanel.tsx'
 import { readUnsavedEdit } from '../files/unsaved-edits.ts'
-import { ActivePanelContext, type DockRegion, useWorkspaceDock } from '../shell/dock-context.ts'
+import { ActivePanelContext, useWorkspaceDock } from '../shell/dock-context.ts'
 import { lazyScreen } from '../shell/lazy-screen.tsx'
 import { renderWorkspaceView } from '../shell/view-router.tsx'
 import { classNames } from '../widgets/class-names.ts'
@@ -73,10 +73,10 @@ export function DockedViewPane({ id, parameters, visible, tornOut, close }: Pane
       data-panel-id={id}
       data-global-active={active}
       data-visible={visible}
-      onPointerDownCapture={() => dock.onPanelFocus(region as DockRegion, id, 'pointer')}
+      onPointerDownCapture={() => dock.onPanelFocus(region, id, 'pointer')}
       onFocusCapture={(event) => {
         focus.remember(event)
-        dock.onPanelFocus(region as DockRegion, id, 'focus')
+        dock.onPanelFocus(region, id, 'focus')
       }}
     >
       <Suspense fallback={null}>

@@ -45,7 +45,6 @@ export interface PanelTabProps {
   title: string
   parameters: PanelParameters
   close: () => void
-  setTitle: (title: string) => void
 }
 
 interface DockAreaProps {
@@ -128,7 +127,6 @@ function panelTab(Tab: ComponentType<PanelTabProps>) {
         title={title}
         parameters={params as PanelParameters}
         close={() => api.close()}
-        setTitle={(next) => api.setTitle(next)}
       />
     )
   }

@@ -1,6 +1,7 @@
 import type { DockRegion } from '../shell/dock-context.ts'
 import type { ShellParts } from '../shell/shell-parts.ts'
 import { isViewId, type ViewId } from '../shell/view-registry.ts'
+import { LAYOUT_KEYS } from './layout-rules.ts'
 import type { DelayedWriter } from './layout-saver.ts'
 import { panelViewId } from './panel-ids.ts'
 import type { Dock, DockPanel } from './panels.ts'
@@ -76,9 +77,10 @@ export function createDockAreas({ state, writer, now = Date.now }: DockAreaParts
         restoring = false
       }
     },
-    saveSoon(region: DockRegion, key: string): void {
+    saveSoon(region: DockRegion): void {
       const dock = docks[region]
-      if (dock && !restoring) writer.schedule(key, () => JSON.stringify(dock.save()))
+      if (!dock || restoring) return
+      writer.schedule(LAYOUT_KEYS[region].layout, () => JSON.stringify(dock.save()))
     },
     /** A moved terminal keeps the focus although its former dock reports its own next tab. */
     lockFocus(region: DockRegion, milliseconds: number): void {
@@ -93,8 +95,7 @@ export function createDockAreas({ state, writer, now = Date.now }: DockAreaParts
       return (
         shownView(docks.top?.activePanel()) ??
         (activePanelId ? panelViewId(activePanelId) : null) ??
-        view ??
-        'grid'
+        view
       )
     },
     /** Keys go to the agent grid only while its own tab is the active one. */

@@ -1,23 +1,12 @@
 import type { DockRegion } from '../shell/dock-context.ts'
 import type { ShellParts } from '../shell/shell-parts.ts'
 import type { DockAreas } from './dock-areas.ts'
-import {
-  sanitizeLayout,
-  TERMINAL_DOCK_LAYOUT_KEY,
-  TERMINAL_DOCK_LAYOUT_RECOVERY_KEY,
-  TOP_DOCK_LAYOUT_KEY,
-  TOP_DOCK_LAYOUT_RECOVERY_KEY,
-} from './layout-rules.ts'
+import { LAYOUT_KEYS, sanitizeLayout } from './layout-rules.ts'
 import type { DelayedWriter } from './layout-saver.ts'
 import { isTerminalPanelId } from './panel-ids.ts'
 import type { Dock, DragSource, SavedLayout } from './panels.ts'
 import type { TerminalTabs } from './terminal-tabs.ts'
 import type { ViewTabs } from './view-tabs.ts'
-
-const KEYS = {
-  top: { layout: TOP_DOCK_LAYOUT_KEY, recovery: TOP_DOCK_LAYOUT_RECOVERY_KEY },
-  bottom: { layout: TERMINAL_DOCK_LAYOUT_KEY, recovery: TERMINAL_DOCK_LAYOUT_RECOVERY_KEY },
-}
 
 interface LifecycleParts extends Pick<ShellParts, 'state' | 'storage'> {
   areas: DockAreas
@@ -34,19 +23,17 @@ export function createDockLifecycle(parts: LifecycleParts) {
   const unsubscribe: Record<DockRegion, (() => void) | null> = { top: null, bottom: null }
 
   /** A layout that can't be rebuilt is kept aside: the next save takes the place of the original. */
-  function restore(region: DockRegion, dock: Dock): boolean {
-    const keys = KEYS[region]
+  function restore(region: DockRegion, dock: Dock): void {
+    const keys = LAYOUT_KEYS[region]
     const text = storage.read(keys.layout)
-    if (!text) return false
+    if (!text) return
     try {
       areas.whileRestoring(() => dock.restore(sanitizeLayout(JSON.parse(text) as SavedLayout)))
       storage.remove(keys.recovery)
-      return dock.panels().length > 0
     } catch (error) {
       console.warn('[orrelin-os] A saved layout could not be restored', error)
       storage.write(keys.recovery, text)
       areas.whileRestoring(() => dock.clear())
-      return false
     }
   }
 
@@ -62,12 +49,11 @@ export function createDockLifecycle(parts: LifecycleParts) {
   }
 
   function subscribe(region: DockRegion, dock: Dock): void {
-    const saveSoon = () => areas.saveSoon(region, KEYS[region].layout)
     const changed = () => {
       if (areas.isRestoring()) return
       if (region === 'bottom') followTearOuts(dock)
       areas.sync(region)
-      saveSoon()
+      areas.saveSoon(region)
     }
     unsubscribe[region] = dock.subscribe({
       onActivePanelChange(panel) {
@@ -91,7 +77,7 @@ export function createDockLifecycle(parts: LifecycleParts) {
 
   /** Saves what is pending first: the library's own clean-up reports an empty dock. */
   function detach(region: DockRegion): void {
-    writer.flush(KEYS[region].layout)
+    writer.flush(LAYOUT_KEYS[region].layout)
     unsubscribe[region]?.()
     unsubscribe[region] = null
     for (const { id } of areas.docks[region]?.panels() ?? []) terminals.forgetSession(id)
@@ -110,7 +96,7 @@ export function createDockLifecycle(parts: LifecycleParts) {
       } else {
         areas.whileRestoring(() => terminals.keepOneWithHistory(dock))
       }
-      areas.saveSoon(region, KEYS[region].layout)
+      areas.saveSoon(region)
     },
     detach,
     detachAll(): void {

@@ -2,8 +2,12 @@ import type { SavedLayout } from './panels.ts'
 
 export const TOP_DOCK_LAYOUT_KEY = 'orrelin-os.workspace-top-layout.v1'
 export const TERMINAL_DOCK_LAYOUT_KEY = 'orrelin-os.workspace-terminal-layout.v1'
-export const TOP_DOCK_LAYOUT_RECOVERY_KEY = `${TOP_DOCK_LAYOUT_KEY}.recovery`
-export const TERMINAL_DOCK_LAYOUT_RECOVERY_KEY = `${TERMINAL_DOCK_LAYOUT_KEY}.recovery`
+
+/** Where each dock's layout is kept, and a copy of one that couldn't be rebuilt. */
+export const LAYOUT_KEYS = {
+  top: { layout: TOP_DOCK_LAYOUT_KEY, recovery: `${TOP_DOCK_LAYOUT_KEY}.recovery` },
+  bottom: { layout: TERMINAL_DOCK_LAYOUT_KEY, recovery: `${TERMINAL_DOCK_LAYOUT_KEY}.recovery` },
+}
 
 export const TERMINAL_TAB_MIN_WIDTH = 240
 export const TERMINAL_TAB_MIN_HEIGHT = 168

@@ -3,12 +3,7 @@ import type { ShellParts } from '../shell/shell-parts.ts'
 import { holdTerminalSession, releaseTerminalSession } from '../terminals/held-sessions.ts'
 import { confirmTerminalClose } from '../terminals/terminal-close.ts'
 import type { DockAreas } from './dock-areas.ts'
-import {
-  TERMINAL_DOCK_LAYOUT_KEY,
-  TERMINAL_TAB_MIN_HEIGHT,
-  TERMINAL_TAB_MIN_WIDTH,
-  TOP_DOCK_LAYOUT_KEY,
-} from './layout-rules.ts'
+import { TERMINAL_TAB_MIN_HEIGHT, TERMINAL_TAB_MIN_WIDTH } from './layout-rules.ts'
 import {
   isTerminalPanelId,
   terminalPanelId,
@@ -21,7 +16,7 @@ import type { Dock, DockPanel, PanelPosition, TerminalPanelParameters } from './
 const FOCUS_LOCK_MS = 1000
 
 /** The session starts by itself unless told otherwise. */
-interface AddTerminal extends Partial<Omit<TerminalPanelParameters, 'kind' | 'viewId'>> {
+interface AddTerminal extends Partial<Omit<TerminalPanelParameters, 'kind' | 'viewId' | 'region'>> {
   title?: string
   position?: PanelPosition
 }
@@ -59,7 +54,7 @@ export function createTerminalTabs({ state, areas, afterLayout }: TerminalTabPar
       parameters: {
         kind: 'view',
         viewId: 'terminal',
-        region: options.region ?? (dock === docks.bottom ? 'bottom' : 'top'),
+        region: dock === docks.bottom ? 'bottom' : 'top',
         cwd: options.cwd,
         initialCommand: options.initialCommand,
         sessionContext: options.sessionContext,
@@ -79,10 +74,10 @@ export function createTerminalTabs({ state, areas, afterLayout }: TerminalTabPar
     panel.setParameters({ ...parameters, autoStart: true })
   }
 
-  function first(dock: Dock, region: DockRegion): DockPanel {
+  function first(dock: Dock): DockPanel {
     // The panel shows what is docked in it; a view may as well be in a window of its own.
-    const terminal = terminalsOf(dock).find(({ id }) => region === 'top' || !dock.isTornOut(id))
-    if (!terminal) return add(dock, { region })
+    const terminal = terminalsOf(dock).find(({ id }) => dock === docks.top || !dock.isTornOut(id))
+    if (!terminal) return add(dock)
     ensureAutostart(terminal)
     return terminal
   }
@@ -121,7 +116,7 @@ export function createTerminalTabs({ state, areas, afterLayout }: TerminalTabPar
     const wasHidden = !state.get().terminalPanelOpen
     state.set({ terminalPanelOpen: true })
     const focus = () => {
-      if (docks.bottom) bringToFront('bottom', first(docks.bottom, 'bottom'))
+      if (docks.bottom) bringToFront('bottom', first(docks.bottom))
     }
     if (!docks.bottom) return
     if (wasHidden) afterLayout(focus)
@@ -145,7 +140,7 @@ export function createTerminalTabs({ state, areas, afterLayout }: TerminalTabPar
     state.set({ terminalPanelOpen: true })
     const reference = anchor(dock)
     const position = reference && { reference: reference.id, direction }
-    bringToFront('bottom', add(dock, { ...options, region: 'bottom', position }))
+    bringToFront('bottom', add(dock, { ...options, position }))
   }
 
   return {
@@ -181,16 +176,14 @@ export function createTerminalTabs({ state, areas, afterLayout }: TerminalTabPar
       const region = target()
       const dock = region && docks[region]
       if (!dock) return
-      if (region === 'bottom') {
-        if (!state.get().terminalPanelOpen) {
-          show()
-          return
-        }
+      if (region === 'bottom' && !state.get().terminalPanelOpen) {
+        show()
+        return
       }
       const reference = anchor(dock) ?? dock.activePanel()
       if (reference && isTerminal(reference)) ensureAutostart(reference)
       const position = reference ? { reference: reference.id, direction } : undefined
-      bringToFront(region, add(dock, { region, position }))
+      bringToFront(region, add(dock, { position }))
     },
     cycle(direction: 1 | -1): void {
       const region = target()
@@ -208,7 +201,7 @@ export function createTerminalTabs({ state, areas, afterLayout }: TerminalTabPar
         const panel = docks[region]?.panel(panelId)
         if (!panel) continue
         panel.setTitle(text.trim() || terminalTitle(terminalPanelNumber(panelId)))
-        areas.saveSoon(region, region === 'top' ? TOP_DOCK_LAYOUT_KEY : TERMINAL_DOCK_LAYOUT_KEY)
+        areas.saveSoon(region)
         return
       }
     },
@@ -234,7 +227,6 @@ export function createTerminalTabs({ state, areas, afterLayout }: TerminalTabPar
       holdTerminalSession(sessionId)
       try {
         const moved = add(destination, {
-          region: to,
           title: panel.title || 'Terminal',
           cwd,
           sessionContext,
@@ -255,7 +247,7 @@ export function createTerminalTabs({ state, areas, afterLayout }: TerminalTabPar
     keepOneWithHistory(dock: Dock): void {
       const [kept, ...others] = terminalsOf(dock)
       for (const panel of others) dock.remove(panel.id)
-      if (!kept) add(dock, { region: 'bottom', autoStart: false, restoreHistory: true })
+      if (!kept) add(dock, { autoStart: false, restoreHistory: true })
       else if (!parametersOf(kept).restoreHistory) {
         kept.setParameters({ ...parametersOf(kept), restoreHistory: true })
       }

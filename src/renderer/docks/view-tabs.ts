@@ -4,7 +4,6 @@ import type { ShellParts } from '../shell/shell-parts.ts'
 import { SPLIT_VIEW_CANDIDATES, VIEW_LABELS, type ViewId } from '../shell/view-registry.ts'
 import { mayClosePanel } from './close-guards.ts'
 import { type DockAreas, shownView } from './dock-areas.ts'
-import { TOP_DOCK_LAYOUT_KEY } from './layout-rules.ts'
 import { filePanelId, folderPanelId, viewPanelId, viewSplitPanelId } from './panel-ids.ts'
 import type { Dock, DockPanel, PanelPosition } from './panels.ts'
 import type { TerminalTabs } from './terminal-tabs.ts'
@@ -52,7 +51,7 @@ export function createViewTabs({ state, areas, terminals }: ViewTabParts) {
       return
     }
     if (viewId === 'terminal') {
-      bringToFront(terminals.first(dock, 'top'))
+      bringToFront(terminals.first(dock))
       return
     }
     const id = viewPanelId(viewId)
@@ -67,7 +66,7 @@ export function createViewTabs({ state, areas, terminals }: ViewTabParts) {
     }
     const position = reference && ({ reference: reference.id, direction: 'right' } as const)
     bringToFront(addView(dock, id, viewId, position))
-    areas.saveSoon('top', TOP_DOCK_LAYOUT_KEY)
+    areas.saveSoon('top')
   }
 
   /** False when the operator chose to keep the tab. */

@@ -25,29 +25,26 @@ export function FileHandOff({ parameters, busy, error, outside }: FileHandOffPro
   }
   const ignore = () => {}
 
-  if (busy) {
-    return (
-      <div className={classNames('workspace-file-loading', styles.away)}>
-        <EmptyState title={name} action={<Spinner label="Opening file…" />} />
-      </div>
-    )
-  }
   return (
     <div className={classNames('workspace-file-loading', styles.away)}>
       <EmptyState
         title={name}
         action={
-          <div className={styles.buttons}>
-            <Button onClick={() => void kelvoOS.openPath(path).catch(ignore)}>
-              {outside && userOpened ? 'Open again' : 'Open in default app'}
-            </Button>
-            <Button onClick={() => void kelvoOS.revealPath(path).catch(ignore)}>
-              Reveal in Finder
-            </Button>
-          </div>
+          busy ? (
+            <Spinner label="Opening file…" />
+          ) : (
+            <div className={styles.buttons}>
+              <Button onClick={() => void kelvoOS.openPath(path).catch(ignore)}>
+                {outside && userOpened ? 'Open again' : 'Open in default app'}
+              </Button>
+              <Button onClick={() => void kelvoOS.revealPath(path).catch(ignore)}>
+                Reveal in Finder
+              </Button>
+            </div>
+          )
         }
       >
-        {message()}
+        {!busy && message()}
       </EmptyState>
     </div>
   )

@@ -23,6 +23,13 @@ interface ShownTreeRow extends TreeRow {
   place?: string
 }
 
+/** A row to scroll to the middle; a new `nonce` does so again. */
+export interface TreeReveal {
+  path: string
+  nonce: number
+  flash: boolean
+}
+
 interface FileTreeProps {
   label: string
   rows: readonly ShownTreeRow[]
@@ -33,8 +40,7 @@ interface FileTreeProps {
   /** False for flat results: nothing expands there. */
   showChevrons?: boolean
   actions: TreeRowActions
-  /** Scrolls the row to the middle; a new `nonce` does so again. */
-  reveal?: { path: string; nonce: number; flash: boolean } | null
+  reveal?: TreeReveal | null
 }
 
 /**
@@ -196,7 +202,7 @@ function useRowsInView(element: RefObject<HTMLDivElement | null>) {
 function useReveal(
   element: RefObject<HTMLDivElement | null>,
   rows: readonly TreeRow[],
-  reveal: NonNullable<FileTreeProps['reveal']> | null,
+  reveal: TreeReveal | null,
 ): void {
   const shown = useRef(0)
   useEffect(() => {

@@ -57,6 +57,7 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
   const [isDropTarget, setDropTarget] = useState(false)
   const isFolder = entry.type === 'directory'
   const { gitStatus } = entry
+  const gitLabel = describeGitStatus(gitStatus)
 
   function onDragOver(event: DragEvent<HTMLElement>) {
     if (!holdsFiles(event.dataTransfer)) return
@@ -82,10 +83,9 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
     <div
       id={props.id}
       role="treeitem"
-      aria-label={[
-        props.place ? `${entry.name} ${props.place}` : entry.name,
-        ...(gitStatus ? [describeGitStatus(gitStatus)] : []),
-      ].join(', ')}
+      aria-label={[props.place ? `${entry.name} ${props.place}` : entry.name, gitLabel]
+        .filter(Boolean)
+        .join(', ')}
       aria-level={depth + 1}
       aria-posinset={props.position}
       aria-setsize={props.siblings}
@@ -135,13 +135,8 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
         {entry.name}
       </span>
       {props.place && <span className={styles.place}> {props.place}</span>}
-      {gitStatus && (
-        <span
-          role="img"
-          aria-label={describeGitStatus(gitStatus)}
-          title={describeGitStatus(gitStatus)}
-          className={styles.dot}
-        />
+      {gitLabel && (
+        <span role="img" aria-label={gitLabel} title={gitLabel} className={styles.dot} />
       )}
       <RowActions {...props} pinned={pinned} />
     </div>

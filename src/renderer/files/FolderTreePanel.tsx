@@ -5,7 +5,7 @@ import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { isPathWithinRoot } from '../widgets/paths.ts'
 import styles from './FilePane.module.css'
-import { FileTree } from './FileTree.tsx'
+import { FileTree, type TreeReveal } from './FileTree.tsx'
 import { TreeActionButton, TreeFilterField, TreeMessage } from './TreeParts.tsx'
 import { filterEntries, flatRows, foldersDownTo, orderedChildren } from './tree-model.ts'
 import { GONE, useFolderTreeState } from './use-folder-tree.ts'
@@ -35,7 +35,7 @@ function FolderPane(props: FolderTreePanelProps) {
   const [selectedPath, setSelectedPath] = useState<string | null>(null)
   const [filter, setFilter] = useState('')
   const [pool, setPool] = useState<readonly FileEntry[] | null>(null)
-  const [reveal, setReveal] = useState<{ path: string; nonce: number; flash: boolean } | null>(null)
+  const [reveal, setReveal] = useState<TreeReveal | null>(null)
   const reloads = useReloadsOf(root.path)
   const isFiltering = filter.trim() !== ''
   const { setError, refreshExpanded } = tree

@@ -3,7 +3,7 @@ import type { FileEntry, WorkspaceMapNode } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import styles from './FilePane.module.css'
-import { FileTree } from './FileTree.tsx'
+import { FileTree, type TreeReveal } from './FileTree.tsx'
 import { TreeFilterField, TreeMessage } from './TreeParts.tsx'
 import { flatRows } from './tree-model.ts'
 import { compareTreeEntries } from './tree-order.ts'
@@ -146,7 +146,7 @@ function useRevealRequest(
   { revealPath, revealNonce }: Pick<WorkspaceExplorerProps, 'revealPath' | 'revealNonce'>,
   onReveal: (path: string) => void,
 ) {
-  const [reveal, setReveal] = useState<{ path: string; nonce: number; flash: boolean } | null>(null)
+  const [reveal, setReveal] = useState<TreeReveal | null>(null)
   const latest = useRef(onReveal)
   latest.current = onReveal
   useEffect(() => {

@@ -30,7 +30,6 @@ export type TreeChange =
   | { kind: 'vanished'; path: string }
   | { kind: 'settled'; paths: readonly string[] }
   | { kind: 'failed'; message: string | null }
-  | { kind: 'reset' }
 
 function added<T>(set: ReadonlySet<T>, items: readonly T[]): ReadonlySet<T> {
   return items.every((item) => set.has(item)) ? set : new Set([...set, ...items])
@@ -68,8 +67,6 @@ export function changeTree(tree: FolderTree, change: TreeChange): FolderTree {
       return { ...tree, loadingPaths: removed(tree.loadingPaths, change.paths) }
     case 'failed':
       return { ...tree, error: change.message }
-    case 'reset':
-      return EMPTY_TREE
   }
 }
 

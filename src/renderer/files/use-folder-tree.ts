@@ -73,10 +73,6 @@ export function useFolderTreeState() {
         else expand(entry.path)
       },
       setError: (message: string | null) => dispatch({ kind: 'failed', message }),
-      reset(): void {
-        requests.current.clear()
-        dispatch({ kind: 'reset' })
-      },
     }
   }, [])
 

@@ -5,7 +5,7 @@ export type TermsBlock =
   | { kind: 'table'; rows: string[][] }
   | { kind: 'rule' }
 
-export type TermsInline = { kind: 'text' | 'bold' | 'italic' | 'code'; text: string }
+type TermsInline = { kind: 'text' | 'bold' | 'italic' | 'code'; text: string }
 
 /** The small part of Markdown that the Terms use. It becomes elements, never markup. */
 export function parseTermsBlocks(text: string): TermsBlock[] {

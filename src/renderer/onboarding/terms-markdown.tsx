@@ -1,10 +1,5 @@
 import type { ReactNode } from 'react'
-import {
-  parseTermsBlocks,
-  parseTermsInline,
-  type TermsBlock,
-  type TermsInline,
-} from './terms-blocks.ts'
+import { parseTermsBlocks, parseTermsInline, type TermsBlock } from './terms-blocks.ts'
 
 const INLINE_ELEMENTS = { bold: 'strong', italic: 'em', code: 'code' } as const
 
@@ -13,7 +8,7 @@ export function renderTermsMarkdownBlocks(text: string): ReactNode[] {
 }
 
 function renderTermsInlineMarkdown(text: string, keyPrefix: string): ReactNode[] {
-  return parseTermsInline(text).map((piece: TermsInline, index) => {
+  return parseTermsInline(text).map((piece, index) => {
     if (piece.kind === 'text') return piece.text
     const Element = INLINE_ELEMENTS[piece.kind]
     // biome-ignore lint/suspicious/noArrayIndexKey: the text never changes its order.

@@ -28,7 +28,7 @@ export function NotesOverlay({ onClose }: { onClose: () => void }) {
   const [text, setText] = useState('')
   const [notes, setNotes] = useState<QuickNote[]>([])
   const [file, setFile] = useState('')
-  const [status, setStatus] = useState<'idle' | 'saving' | 'saved' | 'failed'>('idle')
+  const [status, setStatus] = useState<'idle' | 'saving' | 'saved'>('idle')
   const [error, setError] = useState('')
   const input = useRef<HTMLTextAreaElement>(null)
   const hasText = text.trim() !== ''
@@ -65,8 +65,8 @@ export function NotesOverlay({ onClose }: { onClose: () => void }) {
       setStatus('saved')
       input.current?.focus()
     } catch (failure) {
-      setStatus('failed')
-      setError(errorMessage(failure))
+      setStatus('idle')
+      setError(errorMessage(failure) || 'Note not saved')
     }
   }
 
@@ -109,7 +109,7 @@ export function NotesOverlay({ onClose }: { onClose: () => void }) {
           </span>
         )}
       </div>
-      {status === 'failed' && <ErrorNote message={error || 'Note not saved'} />}
+      {error && <ErrorNote message={error} />}
       {notes.length > 0 ? (
         <ul className={styles.notes} aria-label="Recent notes">
           {notes.map((note) => (

@@ -1,3 +1,4 @@
+import { record, textList } from '../../shared/values.ts'
 import type { PersonaCatalogEntry } from '../personas/persona.ts'
 import { readStored } from '../widgets/page-storage.ts'
 
@@ -6,7 +7,6 @@ const AGENT_STATE_KEY = 'orrelin-os/agent-state-v1'
 interface IntegrationAgent {
   id: string
   name: string
-  color: string
   connected: boolean
 }
 
@@ -27,12 +27,8 @@ export function readConnectedIntegrations(): ConnectedIntegrations {
   } catch {
     return {}
   }
-  if (typeof stored !== 'object' || stored === null) return {}
   return Object.fromEntries(
-    Object.entries(stored).map(([id, state]) => [
-      id,
-      Array.isArray(state?.connected) ? state.connected : [],
-    ]),
+    Object.entries(record(stored)).map(([id, state]) => [id, textList(record(state).connected)]),
   )
 }
 
@@ -50,7 +46,6 @@ export function buildIntegrationCards(
       card.agents.push({
         id: persona.id,
         name: persona.name,
-        color: persona.color,
         connected: detected[id] ?? connected[persona.id]?.includes(id) ?? false,
       })
     }

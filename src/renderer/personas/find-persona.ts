@@ -15,11 +15,8 @@ export function findPersona(
   )
 }
 
-function findPersonaById(id: string | null | undefined): PersonaCatalogEntry | undefined {
-  return AGENT_PERSONAS.find((persona) => persona.id === id)
-}
-
 /** The persona's colour, lifted to read as text on the dark surfaces; agents of the Core's own get the plain one. */
 export function personaTextColor(id: string): string {
-  return findPersonaById(id) ? `var(--persona-${id})` : 'var(--text-muted)'
+  const persona = findPersona(id, ['id'])
+  return persona ? `var(--persona-${persona.id})` : 'var(--text-muted)'
 }

@@ -77,13 +77,9 @@ const SHELL_ICON_COMPONENTS: Record<ShellIconName, Icon> = {
   terminal: SquareTerminal,
 }
 
-export function ShellIcon({
-  name,
-  className = 'orrelin-icon',
-}: {
-  name: string
-  className?: string
-}) {
+export function ShellIcon({ name }: { name: string }) {
   const Shape = SHELL_ICON_COMPONENTS[name as ShellIconName] ?? SHELL_ICON_COMPONENTS.terminal
-  return <Shape className={className} width={16} height={16} strokeWidth={1.6} aria-hidden="true" />
+  return (
+    <Shape className="orrelin-icon" width={16} height={16} strokeWidth={1.6} aria-hidden="true" />
+  )
 }

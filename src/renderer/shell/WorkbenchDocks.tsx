@@ -126,13 +126,14 @@ export function WorkbenchDocks({ workbench }: { workbench: Workbench }) {
 }
 
 function usePanelMaximum(element: RefObject<HTMLDivElement | null>): number {
-  const measure = () => liveMaximum(element.current?.clientHeight ?? 0, 0, window.innerHeight)
-  const [maximum, setMaximum] = useState(measure)
+  const [maximum, setMaximum] = useState(() => liveMaximum(0, 0, window.innerHeight))
   useEffect(() => {
-    const update = () => setMaximum(measure())
-    const observer = new ResizeObserver(update)
-    if (element.current) observer.observe(element.current)
+    const workbench = element.current!
+    const observer = new ResizeObserver(() =>
+      setMaximum(liveMaximum(workbench.clientHeight, 0, window.innerHeight)),
+    )
+    observer.observe(workbench)
     return () => observer.disconnect()
-  })
+  }, [element])
   return maximum
 }

@@ -123,7 +123,6 @@ export function createWorkbench(parts: ShellParts) {
     workspaces,
     resizing,
     docks,
-    showToast,
     reportFailure,
     bridge,
     /** Begins everything that lives as long as the root; answers how to end it. */

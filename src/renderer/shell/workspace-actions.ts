@@ -15,6 +15,7 @@ interface WorkspaceParts extends Pick<ShellParts, 'state' | 'bridge'> {
   showToast: ShowToast
 }
 
+/** Whatever changes the registry pushes it to `setRegistry` before it answers: nothing reads it again. */
 export function createWorkspaceActions({ state, bridge, openHome, showToast }: WorkspaceParts) {
   const isActive = (id: string) => activeWorkspaceId(state.get()) === id
 
@@ -22,13 +23,11 @@ export function createWorkspaceActions({ state, bridge, openHome, showToast }: W
     const before = activeFolder(state.get())?.path
     state.set({ workspaces })
     const folder = activeFolder(state.get())
-    if (!folder) state.set({ layerStatus: null, rootNode: null })
-    else {
-      // What was read of the former workspace must not pass for the new one's.
-      if (folder.path !== before) state.set({ layerStatus: null, rootNode: null })
-      void readLayerStatus(folder.id)
-      void readRootNode(folder.id)
-    }
+    // What was read of the former workspace must not pass for the new one's.
+    if (folder?.path !== before) state.set({ layerStatus: null, rootNode: null })
+    if (!folder) return
+    void readLayerStatus(folder.id)
+    void readRootNode(folder.id)
   }
 
   async function refresh(): Promise<void> {
@@ -57,8 +56,7 @@ export function createWorkspaceActions({ state, bridge, openHome, showToast }: W
     }
   }
 
-  async function goHome(): Promise<void> {
-    await refresh()
+  function goHome(): void {
     state.set({ switcherOpen: false })
     openHome()
   }
@@ -71,20 +69,18 @@ export function createWorkspaceActions({ state, bridge, openHome, showToast }: W
   return {
     setRegistry,
     refresh,
-    revealInDrawer,
     connectFolder: () =>
       attempt(async () => {
-        if (await bridge.openFolderDialog()) await goHome()
+        if (await bridge.openFolderDialog()) goHome()
       }),
     select: (id: string) =>
       attempt(async () => {
         await bridge.setActiveWorkspace(id)
-        await goHome()
+        goHome()
       }),
     remove: (id: string) =>
       attempt(async () => {
         await bridge.removeWorkspace(id)
-        await refresh()
       }),
     async initializeLayer(): Promise<void> {
       const { layerBusy, layerStatus } = state.get()
@@ -96,8 +92,7 @@ export function createWorkspaceActions({ state, bridge, openHome, showToast }: W
         const status = await bridge.initWorkspaceFolder(folder.id)
         if (isActive(folder.id)) state.set({ layerStatus: status })
         if (!status.ok) throw new Error(status.error || 'Workspace initialization failed')
-        await refresh()
-        if (isActive(folder.id)) revealInDrawer(`${folder.path.replace(/[/\\]+$/, '')}/.orrelin`)
+        if (isActive(folder.id)) revealInDrawer(layerPath(folder.path))
         showToast(
           wasInitialized
             ? `.orrelin layer verified in ${folder.name}: seed files, adapters, and the workspace map re-synced.`
@@ -112,13 +107,17 @@ export function createWorkspaceActions({ state, bridge, openHome, showToast }: W
       const folder = activeFolder(state.get())
       if (!folder) return
       void readRootNode(folder.id)
-      const layer = `${folder.path.replace(/[/\\]+$/, '')}/.orrelin`
+      const layer = layerPath(folder.path)
       // `folder` holds every change of the notice: the layer may be among them or be all of them.
       if (isPathWithinRoot(change.folder, layer) || isPathWithinRoot(layer, change.folder)) {
         void readLayerStatus(folder.id)
       }
     },
   }
+}
+
+function layerPath(folder: string): string {
+  return `${folder.replace(/[/\\]+$/, '')}/.orrelin`
 }
 
 /** A drop's notice names no workspace: it counts by where it happened. */

@@ -1,6 +1,7 @@
 import { ArrowLeft, RefreshCw } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import type { SessionFilter, SessionMeta } from '../../shared/terminals/types.ts'
+import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { Button, IconButton } from '../widgets/Button.tsx'
 import { formatRelativeAge } from '../widgets/formatters.ts'
@@ -27,7 +28,7 @@ export function SavedSessionsList({ filter, emptyHint }: SavedSessionsListProps)
     setFailure('')
     const reply = await kelvoOS
       .listSessions({ agent, surface })
-      .catch((error: Error) => ({ ok: false as const, error: error.message }))
+      .catch((error) => ({ ok: false as const, error: errorMessage(error) }))
     setSessions(reply.ok ? reply.sessions : [])
     if (!reply.ok) setFailure(reply.error || 'unavailable')
   }, [agent, surface])

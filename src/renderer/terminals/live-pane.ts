@@ -1,3 +1,4 @@
+import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { createEmulator } from './emulator.ts'
 import { isTerminalSessionHeld } from './held-sessions.ts'
@@ -87,8 +88,8 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     if (!opensLink(event, terminal.hasSelection())) return
     // The emulator must hear of the release: it would go on selecting with every move.
     event.preventDefault()
-    openTerminalLink(text, folder).then(parts.onStatus, (error: Error) =>
-      parts.onStatus(error.message),
+    openTerminalLink(text, folder).then(parts.onStatus, (error) =>
+      parts.onStatus(errorMessage(error)),
     )
   }
 
@@ -216,8 +217,8 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     if (session.sessionId() === id) session.send(data)
   }
 
-  begin().catch((error: Error) => {
-    if (!disposed) terminal.write(`\r\n[terminal error] ${error.message}\r\n`)
+  begin().catch((error) => {
+    if (!disposed) terminal.write(`\r\n[terminal error] ${errorMessage(error)}\r\n`)
   })
 
   return {

@@ -3,19 +3,10 @@ import { stripInlineMarkdown } from './inline-markdown.ts'
 
 /** Which cell of a registry table holds what; -1 for a column it lacks. */
 interface RegistryColumns {
-  count: number
   name: number
   schedule: number
   agent: number
   purpose: number
-}
-
-interface RegistryTableLine {
-  /** 0-based line of the file. */
-  line: number
-  kind: 'header' | 'separator' | 'row'
-  cells: string[]
-  columns: RegistryColumns
 }
 
 interface RegistryRow {
@@ -26,27 +17,24 @@ interface RegistryRow {
   purpose: string
 }
 
-/** The lines of every table with a name and a schedule column. A heading ends a table, prose doesn't. */
-function readRegistryTables(markdown: string | null | undefined): RegistryTableLine[] {
-  const lines: RegistryTableLine[] = []
+/** The rows of every table with a name and a schedule column. A heading ends a table, prose doesn't. */
+export function parseAutomations(markdown: string | null | undefined): RegistryRow[] {
+  const rows: RegistryRow[] = []
   let columns: RegistryColumns | null = null
-  for (const [line, raw] of (markdown ?? '').split('\n').entries()) {
-    const text = raw.trim()
+  for (const line of (markdown ?? '').split('\n')) {
+    const text = line.trim()
     if (text.startsWith('#')) columns = null
     if (!text.startsWith('|') || !text.endsWith('|')) continue
     const cells = text
       .slice(1, -1)
       .split('|')
       .map((cell) => cell.trim())
-    if (cells.every((cell) => cell === '' || /^:?-{2,}:?$/.test(cell))) {
-      if (columns) lines.push({ line, kind: 'separator', cells, columns })
-      continue
-    }
+    if (cells.every((cell) => cell === '' || /^:?-{2,}:?$/.test(cell))) continue
     const header: RegistryColumns | null = holdsSchedule(cells, columns) ? null : readHeader(cells)
-    columns = header ?? columns
-    if (columns) lines.push({ line, kind: header ? 'header' : 'row', cells, columns })
+    if (header) columns = header
+    else if (columns) rows.push(readRow(cells, columns))
   }
-  return lines
+  return rows.filter((row) => row.name !== '' && row.name.toLowerCase() !== 'name')
 }
 
 /** A job may well be described with a header's words; its schedule tells it from a header. */
@@ -65,7 +53,6 @@ function readHeader(cells: string[]): RegistryColumns | null {
   )
   if (schedule < 0 || name < 0) return null
   return {
-    count: cells.length,
     name,
     schedule,
     agent: find('agent', 'owner'),
@@ -73,14 +60,11 @@ function readHeader(cells: string[]): RegistryColumns | null {
   }
 }
 
-export function parseAutomations(markdown: string | null | undefined): RegistryRow[] {
-  return readRegistryTables(markdown)
-    .filter((line) => line.kind === 'row')
-    .map(({ cells, columns }) => ({
-      name: stripInlineMarkdown(cells[columns.name]),
-      schedule: cells[columns.schedule] ?? '',
-      agent: stripInlineMarkdown(cells[columns.agent]),
-      purpose: stripInlineMarkdown(cells[columns.purpose]),
-    }))
-    .filter((row) => row.name !== '' && row.name.toLowerCase() !== 'name')
+function readRow(cells: string[], columns: RegistryColumns): RegistryRow {
+  return {
+    name: stripInlineMarkdown(cells[columns.name]),
+    schedule: cells[columns.schedule] ?? '',
+    agent: stripInlineMarkdown(cells[columns.agent]),
+    purpose: stripInlineMarkdown(cells[columns.purpose]),
+  }
 }

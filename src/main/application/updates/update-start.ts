@@ -1,6 +1,7 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { readFolder } from '../files.ts'
 
 export interface UpdateFeed {
   /** Null for the feed that was packaged with the app. */
@@ -32,17 +33,11 @@ export const PENDING_UPDATES_FOLDER = join(
 
 /** A release that was downloaded, outlived a restart and is still newer than what runs. */
 export function findUninstalledUpdate(folder: string, runningVersion: string): string | null {
-  let names: string[]
-  try {
-    names = readdirSync(folder)
-  } catch {
-    return null
-  }
-  const isNewer = (name: string) => {
+  const isNewer = ({ name }: { name: string }) => {
     const version = /\d+\.\d+\.\d+/.exec(name)?.[0]
     return version !== undefined && compareVersions(version, runningVersion) > 0
   }
-  return names.find(isNewer) ?? null
+  return readFolder(folder).find(isNewer)?.name ?? null
 }
 
 function compareVersions(left: string, right: string): number {

@@ -1,9 +1,8 @@
 import { existsSync } from 'node:fs'
-import { basename, isAbsolute, join, normalize } from 'node:path'
+import { isAbsolute, join, normalize } from 'node:path'
 import type { RelatedFileKind } from '../../../shared/operations/model.ts'
+import { workspaceFileAliases } from '../../files/workspace-paths.ts'
 import type { EngineFrame } from '../core/frame.ts'
-
-const SNAPSHOT = 'orrelin-mind/archive/runtime-snapshots/model-b-2026-06-03'
 
 /** A relative reference must begin its word: the tail of a longer path on some host is none. */
 const REFERENCE =
@@ -20,27 +19,10 @@ export function resolveReference(frame: EngineFrame, reference: string): string 
   if (!reference) return null
   if (isAbsolute(reference)) return normalize(reference)
   const bases = [frame.coreRoot, frame.workspaceRoot, frame.engineRoot]
-  const candidates = referenceAliases(reference, frame.site.legacyClientRoot).flatMap((alias) =>
+  const candidates = workspaceFileAliases(reference, frame.site.legacyClientRoot).flatMap((alias) =>
     bases.map((base) => join(base, alias)),
   )
-  return candidates.find((path) => existsSync(path)) ?? candidates[0] ?? null
-}
-
-function referenceAliases(reference: string, legacyClientRoot: string): string[] {
-  const path = reference.replace(/^[./]+/, '')
-  const aliases = [path]
-  const isUnder = (...folders: string[]) => folders.some((folder) => path.startsWith(`${folder}/`))
-  if (path === 'AUTOMATIONS.md') aliases.push('orrelin-mind/AUTOMATIONS.md')
-  if (isUnder('reports')) aliases.push(`orrelin-mind/archive/${path}`)
-  if (legacyClientRoot && isUnder('reports', 'strategy', 'creative', 'data')) {
-    aliases.push(join(legacyClientRoot, path))
-  }
-  if (isUnder('data/outreach')) {
-    const name = basename(path)
-    aliases.push(`orrelin-mind/runtime/outreach/${name}`, `${SNAPSHOT}/outreach/${name}`)
-  }
-  if (isUnder('inbox')) aliases.push(`orrelin-mind/runtime/${path}`, `${SNAPSHOT}/${path}`)
-  return [...new Set(aliases)]
+  return candidates.find((path) => existsSync(path)) ?? candidates[0] ?? frame.coreRoot
 }
 
 export function kindOfPath(path: string): RelatedFileKind {

@@ -4,17 +4,30 @@ import type { DecisionQueueSummary, PrioritiesSummary } from '../../../shared/op
 import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
 import { isRecord, record, text, textList } from '../../../shared/values.ts'
 import { readText } from '../../application/files.ts'
+import { ARCHIVED_SNAPSHOT } from '../../files/workspace-paths.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { ageInHours, cutText, listFiles } from '../core/reading.ts'
 
 const LEADING_MARKS = /^(?:[\s🔥⚡✅✔✓📌📍•]|\uFE0F)+/u
 
+type Places = [string, ...string[]]
+
+export const PRIORITIES_PLACES: Places = [
+  'orrelin-mind/runtime/inbox/daily_priorities.md',
+  `${ARCHIVED_SNAPSHOT}/inbox/daily_priorities.md`,
+  'inbox/daily_priorities.md',
+]
+
+export function outreachPlaces(fileName: string): Places {
+  return [
+    `orrelin-mind/runtime/outreach/${fileName}`,
+    `${ARCHIVED_SNAPSHOT}/outreach/${fileName}`,
+    `data/outreach/${fileName}`,
+  ]
+}
+
 export function parsePriorities(frame: EngineFrame, now: number): PrioritiesSummary {
-  const file = frame.locate(
-    'orrelin-mind/runtime/inbox/daily_priorities.md',
-    'orrelin-mind/archive/runtime-snapshots/model-b-2026-06-03/inbox/daily_priorities.md',
-    'inbox/daily_priorities.md',
-  )
+  const file = frame.locate(...PRIORITIES_PLACES)
   const ageH = ageInHours(file, now)
   const content = readText(file)
   if (!content) return { exists: false, ageH, operatorItems: [], dateLabel: null }
@@ -57,13 +70,7 @@ export function parseDecisionQueue(frame: EngineFrame): DecisionQueueSummary {
 }
 
 export function readOutreach(frame: EngineFrame, fileName: string, label: string): CampaignLine {
-  const content = readText(
-    frame.locate(
-      `orrelin-mind/runtime/outreach/${fileName}`,
-      `orrelin-mind/archive/runtime-snapshots/model-b-2026-06-03/outreach/${fileName}`,
-      `data/outreach/${fileName}`,
-    ),
-  )
+  const content = readText(frame.locate(...outreachPlaces(fileName)))
   if (content === null) return { label, line: 'no data file' }
   const summary = parseRecord(content)
   if (!summary) return { label, line: 'parse error' }

@@ -2,6 +2,7 @@ import type { FreshnessRow } from '../../../shared/operations/types.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { records } from '../core/project-registry.ts'
 import { ageInHours } from '../core/reading.ts'
+import { outreachPlaces, PRIORITIES_PLACES } from './documents.ts'
 
 interface FreshnessTarget {
   label: string
@@ -11,23 +12,11 @@ interface FreshnessTarget {
 }
 
 const GENERAL_TARGETS: FreshnessTarget[] = [
-  {
-    label: 'daily_priorities',
-    rels: [
-      'orrelin-mind/runtime/inbox/daily_priorities.md',
-      'orrelin-mind/archive/runtime-snapshots/model-b-2026-06-03/inbox/daily_priorities.md',
-      'inbox/daily_priorities.md',
-    ],
-    staleAfterH: 28,
-  },
+  { label: 'daily_priorities', rels: PRIORITIES_PLACES, staleAfterH: 28 },
   { label: 'executive_context', rels: ['strategy/executive_context.md'], staleAfterH: 30 },
   {
     label: 'smartlead-sync',
-    rels: [
-      'orrelin-mind/runtime/outreach/smartlead-summary.json',
-      'orrelin-mind/archive/runtime-snapshots/model-b-2026-06-03/outreach/smartlead-summary.json',
-      'data/outreach/smartlead-summary.json',
-    ],
+    rels: outreachPlaces('smartlead-summary.json'),
     staleAfterH: 30,
   },
 ]
