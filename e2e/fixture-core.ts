@@ -96,6 +96,9 @@ function writeRuntime(core: string, automations: Automation[], runs: number, now
   writeFiles(core, {
     'orrelin-mind/runtime/kelvo/runs.jsonl': runEvents(automations, runs, now),
     'orrelin-mind/runtime/inbox/daily_priorities.md': priorities(now),
+    // Missing, it would count as stale from half past eight on.
+    [`orrelin-mind/archive/reports/executive-decisions-${localDay(now)}.md`]:
+      '# Decisions\n\nNone today.\n',
     'orrelin-mind/runtime/monitor/memwatch.status': 'ok: 9.2 GB free, no process above its limit\n',
     'orrelin-mind/runtime/monitor/memwatch.heartbeat': `${Math.floor(now.getTime() / 1000)}\n`,
     'orrelin-mind/runtime/monitor/codex-watch.status': 'ok: 2 sessions, none idle\n',
@@ -196,6 +199,11 @@ function writeFile(file: string, content: string): void {
 
 function json(value: unknown): string {
   return `${JSON.stringify(value, null, 2)}\n`
+}
+
+function localDay(date: Date): string {
+  const twoDigits = (value: number) => String(value).padStart(2, '0')
+  return [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
 }
 
 function hoursAgo(now: Date, hours: number): string {

@@ -40,8 +40,11 @@ describe.skipIf(!hasTestDatabase)("the team's tasks (needs PostgreSQL)", () => {
 
   test('are shared and in the calendar, and go on from this machine without the database', async () => {
     const { page } = app
-    const added = await page.evaluate(() =>
-      window.kelvoOS.taskAdd(undefined, { title: 'Send the offer', due: '2026-12-31' }),
+    // The calendar shows only what is still to come.
+    const due = new Date(Date.now() + 7 * 86_400_000).toISOString().slice(0, 10)
+    const added = await page.evaluate(
+      (date) => window.kelvoOS.taskAdd(undefined, { title: 'Send the offer', due: date }),
+      due,
     )
     expect(added).toMatchObject({
       ok: true,
@@ -51,7 +54,7 @@ describe.skipIf(!hasTestDatabase)("the team's tasks (needs PostgreSQL)", () => {
     await expect.poll(() => google.shown().length).toBe(1)
     const calendar = () => page.evaluate(() => window.kelvoOS.getTasksCalendar())
     expect(await calendar()).toMatchObject({
-      calendar: { status: 'ok', items: [{ title: '□ Send the offer', start: '2026-12-31' }] },
+      calendar: { status: 'ok', items: [{ title: '□ Send the offer', start: due }] },
     })
 
     await openView(page, 'Tasks & Calendar')
@@ -60,7 +63,7 @@ describe.skipIf(!hasTestDatabase)("the team's tasks (needs PostgreSQL)", () => {
     await notes.fill('Typed in the tunnel')
 
     await database.stop()
-    await page.getByRole('button', { name: 'Refresh' }).click()
+    await page.getByRole('button', { name: 'Refresh', exact: true }).click()
     await page.getByText('tasks are back as soon as their database answers').waitFor()
     await page.getByText('Not saved: the team’s database').waitFor()
     expect(await notes.inputValue()).toBe('Typed in the tunnel')
