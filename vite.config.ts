@@ -1,8 +1,8 @@
 import { join } from 'node:path'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
-import { PATIENCE } from './e2e/patience.ts'
 import { RENDERER_CSP } from './src/shared/application/content-security-policy.ts'
+import { PATIENCE } from './stand-ins/patience.ts'
 
 const page = join(import.meta.dirname, 'src/renderer')
 

@@ -1,5 +1,5 @@
 import { defineConfig } from 'vitest/config'
-import { PATIENCE } from './e2e/patience.ts'
+import { PATIENCE } from './stand-ins/patience.ts'
 
 /** Tests that start the real app or a real Chromium. Each file has an app of its own. */
 export default defineConfig({

@@ -6,10 +6,10 @@ import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { startRealApp } from '../e2e/real-app.ts'
-import { createStandInAgents } from '../e2e/stand-in-agents.ts'
 import type { Page as AppPage } from '../src/host/api.ts'
 import { skillHandlers } from '../src/main/skills/index.ts'
+import { startRealApp } from '../stand-ins/real-app.ts'
+import { createStandInAgents } from '../stand-ins/stand-in-agents.ts'
 import { type Figure, median } from './figure.ts'
 
 const SKILLS = 300

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import { enterWorkbench } from '../e2e/enter-workbench.ts'
-import { openView } from '../e2e/open-view.ts'
+import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
+import { openView } from '../stand-ins/open-view.ts'
 
 /** Opens the room of the operations seat, and answers its composer. */
 export async function enterChatRoom(page: Page) {

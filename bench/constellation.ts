@@ -1,10 +1,10 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { type GraphDocument, openGraphDocument } from '../e2e/graph-document.ts'
 import type {
   ConstellationLink,
   ConstellationModel,
   ConstellationNode,
 } from '../src/shared/constellation/model-types.ts'
+import { type GraphDocument, openGraphDocument } from '../stand-ins/graph-document.ts'
 import type { Figure } from './figure.ts'
 import { measureInApp } from './graph-in-app.ts'
 

@@ -3,7 +3,8 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
-import { startRealApp } from '../e2e/real-app.ts'
+import { isRunning } from '../src/main/application/test-process.ts'
+import { startRealApp } from '../stand-ins/real-app.ts'
 import {
   claudeReply,
   claudeResult,
@@ -11,8 +12,7 @@ import {
   createStandInAgents,
   type StandInAgents,
   type Step,
-} from '../e2e/stand-in-agents.ts'
-import { isRunning } from '../src/main/application/is-running.ts'
+} from '../stand-ins/stand-in-agents.ts'
 import { enterChatRoom, watchFirstWords, watchFrames } from './chat-room.ts'
 import { type Figure, heapMegabytes, quantile, residentMegabytes } from './figure.ts'
 

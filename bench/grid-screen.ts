@@ -1,9 +1,9 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { enterWorkbench } from '../e2e/enter-workbench.ts'
-import { startRealApp } from '../e2e/real-app.ts'
 import type { TerminalProbe } from '../src/renderer/terminals/probes.ts'
+import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
+import { startRealApp } from '../stand-ins/real-app.ts'
 import type { Figure } from './figure.ts'
 
 const CARDS = 16

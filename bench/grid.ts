@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import type { Page } from 'playwright-core'
-import { startRealApp } from '../e2e/real-app.ts'
 import type { Page as AppPage } from '../src/host/api.ts'
 import { createGrid } from '../src/main/grid/index.ts'
+import { startRealApp } from '../stand-ins/real-app.ts'
 import type { Figure } from './figure.ts'
 
 const KEYS = 300

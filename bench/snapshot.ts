@@ -3,12 +3,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as wait } from 'node:timers/promises'
-import { createFixtureCore } from '../e2e/fixture-core.ts'
 import type { Page } from '../src/host/api.ts'
 import { createConstellation } from '../src/main/constellation/index.ts'
 import { createEngineClient } from '../src/main/operations/engine-client.ts'
 import { readSecurityPosture } from '../src/main/operations/security-posture.ts'
 import { createSnapshot } from '../src/main/operations/snapshot.ts'
+import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { type Figure, median } from './figure.ts'
 
 const MAIN_FOLDER = join(process.cwd(), 'dist', 'main')

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { enterWorkbench } from '../e2e/enter-workbench.ts'
+import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { type Figure, median, quantile } from './figure.ts'
 import { timeOpening } from './openings.ts'
 import { measurePresses } from './presses.ts'

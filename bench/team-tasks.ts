@@ -2,8 +2,8 @@ import { mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Client } from 'pg'
-import { startTestDatabase } from '../e2e/database/server.ts'
-import { type RealApp, startRealApp } from '../e2e/real-app.ts'
+import { startTestDatabase } from '../stand-ins/database/server.ts'
+import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 
 /** 2,000 tasks, 1,500 of them open. */
 const BACKLOG = `

@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { build } from 'esbuild'
 import type { Page } from 'playwright-core'
-import { startRealApp } from '../e2e/real-app.ts'
-import { isRunning } from '../src/main/application/is-running.ts'
+import { isRunning } from '../src/main/application/test-process.ts'
+import { startRealApp } from '../stand-ins/real-app.ts'
 import { type Figure, heapMegabytes, quantile } from './figure.ts'
 
 const FLOOD_BYTES = 50_000_000

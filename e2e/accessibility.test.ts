@@ -5,8 +5,8 @@ import type axe from 'axe-core'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ALL_VIEWS } from '../src/renderer/views.ts'
-import { openView } from './open-view.ts'
-import { type RealApp, startRealApp } from './real-app.ts'
+import { openView } from '../stand-ins/open-view.ts'
+import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']

@@ -4,10 +4,10 @@ import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TerminalProbe } from '../src/renderer/terminals/probes.ts'
-import { enterWorkbench } from './enter-workbench.ts'
-import { createFixtureCore } from './fixture-core.ts'
-import { endPersistentWork, launchApp, type RealApp } from './real-app.ts'
-import { createStandInAgents } from './stand-in-agents.ts'
+import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
+import { createFixtureCore } from '../stand-ins/fixture-core.ts'
+import { endPersistentWork, launchApp, type RealApp } from '../stand-ins/real-app.ts'
+import { createStandInAgents } from '../stand-ins/stand-in-agents.ts'
 
 let folder: string
 let data: string

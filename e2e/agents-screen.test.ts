@@ -2,10 +2,10 @@ import { appendFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { enterWorkbench } from './enter-workbench.ts'
-import { openView } from './open-view.ts'
-import { type RealApp, startRealApp } from './real-app.ts'
-import { createStandInAgents } from './stand-in-agents.ts'
+import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
+import { openView } from '../stand-ins/open-view.ts'
+import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
+import { createStandInAgents } from '../stand-ins/stand-in-agents.ts'
 
 const agents = createStandInAgents()
 let app: RealApp

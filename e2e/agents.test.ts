@@ -2,7 +2,7 @@ import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type RealApp, startRealApp } from './real-app.ts'
+import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 
 /** Reports its end as its brief asks, and stays open. */
 const AGENT = `#!/bin/sh

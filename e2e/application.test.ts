@@ -2,10 +2,10 @@ import { once } from 'node:events'
 import { chmodSync, existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { isRunning } from '../src/main/application/is-running.ts'
-import { temporaryFolder } from '../src/main/application/temporary-folder.ts'
-import { enterWorkbench } from './enter-workbench.ts'
-import { launchApp, startRealApp } from './real-app.ts'
+import { temporaryFolder } from '../src/main/application/test-folder.ts'
+import { isRunning } from '../src/main/application/test-process.ts'
+import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
+import { launchApp, startRealApp } from '../stand-ins/real-app.ts'
 
 test('the app outlives whoever read its output, and takes its programs along when it quits', async () => {
   const folder = temporaryFolder({ claude: '#!/bin/sh\necho $$ > "$0.pid"\nexec sleep 1000\n' })

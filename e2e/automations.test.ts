@@ -12,9 +12,9 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { AUTOMATIONS_MD_TEMPLATE } from '../src/renderer/automations/state/starter-registry.ts'
-import { enterWorkbench } from './enter-workbench.ts'
-import { openView } from './open-view.ts'
-import { type RealApp, startRealApp } from './real-app.ts'
+import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
+import { openView } from '../stand-ins/open-view.ts'
+import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 
 const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-automations-')))
 let app: RealApp

@@ -2,9 +2,9 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { enterWorkbench } from './enter-workbench.ts'
-import { clickNode, graphFrame } from './graph-on-page.ts'
-import { type RealApp, startRealApp } from './real-app.ts'
+import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
+import { clickNode, graphFrame } from '../stand-ins/graph-on-page.ts'
+import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 
 let app: RealApp
 let page: Page

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { isRunning } from '../src/main/application/is-running.ts'
-import { type RealApp, startRealApp } from './real-app.ts'
-import { claudeReply, createStandInAgents } from './stand-in-agents.ts'
+import { isRunning } from '../src/main/application/test-process.ts'
+import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
+import { claudeReply, createStandInAgents } from '../stand-ins/stand-in-agents.ts'
 
 const agents = createStandInAgents()
 let app: RealApp

@@ -3,8 +3,8 @@ import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { enterWorkbench } from './enter-workbench.ts'
-import { type RealApp, startRealApp } from './real-app.ts'
+import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
+import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 
 let app: RealApp
 let page: Page

@@ -11,9 +11,9 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
-import { createFixtureCore } from './fixture-core.ts'
-import { launchApp } from './real-app.ts'
-import { createStandInAgents, type Step } from './stand-in-agents.ts'
+import { createFixtureCore } from '../stand-ins/fixture-core.ts'
+import { launchApp } from '../stand-ins/real-app.ts'
+import { createStandInAgents, type Step } from '../stand-ins/stand-in-agents.ts'
 
 /** What an operator of long standing has in a folder already. */
 const KEPT = {

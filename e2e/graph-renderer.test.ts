@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ConstellationModel } from '../src/shared/constellation/model-types.ts'
-import { type GraphDocument, openGraphDocument } from './graph-document.ts'
+import { type GraphDocument, openGraphDocument } from '../stand-ins/graph-document.ts'
 
 /** A fit of so little stops at a zoom of 2.2: the branch stands 220 pixels from the core. */
 const model: ConstellationModel = {

@@ -10,9 +10,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
-import { enterWorkbench } from './enter-workbench.ts'
-import { createFixtureCore } from './fixture-core.ts'
-import { launchApp } from './real-app.ts'
+import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
+import { createFixtureCore } from '../stand-ins/fixture-core.ts'
+import { launchApp } from '../stand-ins/real-app.ts'
 
 /** Near the size up to which files open. */
 const LONG_TEXT = 'a line of text\n'.repeat(60_000)

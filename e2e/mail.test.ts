@@ -4,11 +4,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { enterWorkbench } from './enter-workbench.ts'
-import { createFixtureCore } from './fixture-core.ts'
-import { type GoogleStandIn, startGoogleStandIn } from './google.ts'
-import { openView } from './open-view.ts'
-import { launchApp, type RealApp } from './real-app.ts'
+import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
+import { createFixtureCore } from '../stand-ins/fixture-core.ts'
+import { type GoogleStandIn, startGoogleStandIn } from '../stand-ins/google.ts'
+import { openView } from '../stand-ins/open-view.ts'
+import { launchApp, type RealApp } from '../stand-ins/real-app.ts'
 
 const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-mail-')))
 const core = createFixtureCore(join(folder, 'workspace', 'core'))

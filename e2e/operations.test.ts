@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type RealApp, startRealApp } from './real-app.ts'
+import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 
 let app: RealApp
 

@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { isRunning } from '../src/main/application/is-running.ts'
-import { createFixtureCore } from './fixture-core.ts'
-import { endPersistentWork, launchApp, type RealApp } from './real-app.ts'
+import { isRunning } from '../src/main/application/test-process.ts'
+import { createFixtureCore } from '../stand-ins/fixture-core.ts'
+import { endPersistentWork, launchApp, type RealApp } from '../stand-ins/real-app.ts'
 
 let folder: string
 let data: string

@@ -2,9 +2,9 @@ import { execFileSync } from 'node:child_process'
 import { readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { temporaryFolder } from '../src/main/application/temporary-folder.ts'
-import { createFixtureCore } from './fixture-core.ts'
-import { launchApp, startRealApp } from './real-app.ts'
+import { temporaryFolder } from '../src/main/application/test-folder.ts'
+import { createFixtureCore } from '../stand-ins/fixture-core.ts'
+import { launchApp, startRealApp } from '../stand-ins/real-app.ts'
 
 /** They end the app, or wait for the operator. */
 const APART = ['relaunchApp', 'openFolderDialog', 'chooseCoreRoot']

@@ -2,11 +2,15 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import { hasTestDatabase, startTestDatabase, type TestDatabase } from './database/server.ts'
-import { enterWorkbench } from './enter-workbench.ts'
-import { type GoogleStandIn, startGoogleStandIn } from './google.ts'
-import { openView } from './open-view.ts'
-import { type RealApp, startRealApp } from './real-app.ts'
+import {
+  hasTestDatabase,
+  startTestDatabase,
+  type TestDatabase,
+} from '../stand-ins/database/server.ts'
+import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
+import { type GoogleStandIn, startGoogleStandIn } from '../stand-ins/google.ts'
+import { openView } from '../stand-ins/open-view.ts'
+import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 
 describe.skipIf(!hasTestDatabase)("the team's tasks (needs PostgreSQL)", () => {
   const credentials = mkdtempSync(join(tmpdir(), 'orrelin-credentials-'))

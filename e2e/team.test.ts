@@ -3,10 +3,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { hasTestDatabase, startTestDatabase, type TestDatabase } from './database/server.ts'
-import { enterWorkbench } from './enter-workbench.ts'
-import { openView } from './open-view.ts'
-import { type RealApp, startRealApp } from './real-app.ts'
+import {
+  hasTestDatabase,
+  startTestDatabase,
+  type TestDatabase,
+} from '../stand-ins/database/server.ts'
+import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
+import { openView } from '../stand-ins/open-view.ts'
+import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 
 const PEOPLE_AND_TASKS = `
   insert into orrelin.team_members (id, tenant_id, name)

@@ -11,9 +11,9 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TerminalProbe } from '../src/renderer/terminals/probes.ts'
-import { enterWorkbench } from './enter-workbench.ts'
-import { createFixtureCore } from './fixture-core.ts'
-import { launchApp, type RealApp } from './real-app.ts'
+import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
+import { createFixtureCore } from '../stand-ins/fixture-core.ts'
+import { launchApp, type RealApp } from '../stand-ins/real-app.ts'
 
 let folder: string
 let core: string

@@ -2,9 +2,9 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { enterWorkbench } from './enter-workbench.ts'
-import { openView } from './open-view.ts'
-import { type RealApp, startRealApp } from './real-app.ts'
+import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
+import { openView } from '../stand-ins/open-view.ts'
+import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 
 let app: RealApp
 let page: Page

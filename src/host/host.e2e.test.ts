@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { PATIENCE } from '../../e2e/patience.ts'
+import { PATIENCE } from '../../stand-ins/patience.ts'
 import { createHost, type HostWindow, type Page } from './index.ts'
 import { startTestHost, type TestHost } from './test-host.ts'
 

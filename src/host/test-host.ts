@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import { type Browser, type Page as BrowserPage, chromium } from 'playwright-core'
-import { findFreePort } from './free-port.ts'
 import { createHost, type Host, type HostOptions, type HostWindow } from './index.ts'
 import type { PageTransport } from './page-transport.ts'
+import { findFreePort } from './test-port.ts'
 
 declare global {
   var bridge: PageTransport

@@ -122,8 +122,7 @@ export const VIEWS: readonly View[] = [
     id: 'skills',
     label: 'Skills',
     icon: 'agents',
-    load: async () =>
-      (await import('./agents/governance/SkillGovernancePage.tsx')).SkillGovernancePage,
+    load: async () => (await import('./agents/skills/SkillGovernancePage.tsx')).SkillGovernancePage,
   },
   {
     id: 'grid',

@@ -1,9 +1,9 @@
 import { chmodSync, existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { isRunning } from '../application/is-running.ts'
 import { createOwnedChildren } from '../application/owned-children.ts'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
+import { isRunning } from '../application/test-process.ts'
 import { createAgentProgramFinder } from './agent-programs.ts'
 import { checkReadiness, claudeAuthStatus } from './claude-status.ts'
 

@@ -1,7 +1,7 @@
 import { symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { agentChatLaunch, agentMemory } from './core-agents.ts'
 
 test('a chat starts with the prompt that the Core holds, and never with another file', () => {
@@ -39,7 +39,7 @@ test('a chat starts with the prompt that the Core holds, and never with another 
     code: 'not-provisioned',
   })
   expect(launch('broken')).toEqual({ ok: false, error: expect.stringContaining('JSON') })
-  expect(launch('../.')).toEqual({ ok: false, error: 'no agent id' })
+  expect(launch('..')).toEqual({ ok: false, error: 'no agent id' })
 })
 
 test('forty memory files are told, each to its limit', () => {

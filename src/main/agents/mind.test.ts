@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { readMind } from './mind.ts'
 
 const card = (...fields: string[]) => `---\n${fields.join('\n')}\n---\nText.\n`

@@ -4,10 +4,10 @@ import { readdirSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { createChildRecords } from './child-records.ts'
-import { isRunning } from './is-running.ts'
-import { createManualClock } from './manual-clock.ts'
 import { createOwnedChildren } from './owned-children.ts'
-import { temporaryFolder } from './temporary-folder.ts'
+import { createManualClock } from './test-clock.ts'
+import { temporaryFolder } from './test-folder.ts'
+import { isRunning } from './test-process.ts'
 
 /** Ignores what asks it to end, as coding agents do. */
 async function startStubborn() {

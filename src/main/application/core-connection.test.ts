@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import type { Page } from '../../host/api.ts'
 import type { App } from './app.ts'
 import { coreConnectionHandlers, writeUserDataEnvVar } from './core-connection.ts'
-import { temporaryFolder } from './temporary-folder.ts'
+import { temporaryFolder } from './test-folder.ts'
 
 const page = {} as Page
 

@@ -15,7 +15,7 @@ import { readText, stageOf, writeFileAtomically } from './files.ts'
 import { folderEntries, keepFirst } from './folder-entries.ts'
 import { appendJsonLine, safeReadJsonlTail } from './json-lines.ts'
 import { readRegularFile } from './regular-files.ts'
-import { temporaryFolder } from './temporary-folder.ts'
+import { temporaryFolder } from './test-folder.ts'
 
 const SOMEBODY = 65_534
 

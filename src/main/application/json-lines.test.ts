@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { commandLogTail, createCommandLog } from './command-log.ts'
 import { safeReadJsonlTail } from './json-lines.ts'
-import { temporaryFolder } from './temporary-folder.ts'
+import { temporaryFolder } from './test-folder.ts'
 
 test('the newest rows come first, and a bad line is masked and cut', () => {
   const bad = `API_KEY=hidden ${'x'.repeat(300)}`

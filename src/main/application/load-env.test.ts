@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { loadDotEnv, parseEnv } from './load-env.ts'
-import { temporaryFolder } from './temporary-folder.ts'
+import { temporaryFolder } from './test-folder.ts'
 
 test.each([
   ['A=1\r\nA=2', { A: '2' }],

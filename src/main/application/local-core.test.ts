@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'no
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { ensureLocalCore } from './local-core.ts'
-import { temporaryFolder } from './temporary-folder.ts'
+import { temporaryFolder } from './test-folder.ts'
 
 const STARTER_TREE = join(import.meta.dirname, '..', 'starter-core')
 

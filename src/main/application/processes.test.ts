@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { execFile } from './processes.ts'
-import { temporaryFolder } from './temporary-folder.ts'
+import { temporaryFolder } from './test-folder.ts'
 
 test.skipIf(process.platform === 'win32')('a flood of programs runs few at a time', async () => {
   const log = join(temporaryFolder(), 'log')

@@ -1,9 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { EventEmitter, once } from 'node:events'
 import { expect, test, vi } from 'vitest'
-import { createManualClock } from './manual-clock.ts'
 import { createOwnedChildren } from './owned-children.ts'
 import { createQuit } from './quit.ts'
+import { createManualClock } from './test-clock.ts'
 
 /** Ends when it gets the signal it obeys. */
 function fakeChild(obeys: string) {

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { Page } from '../../host/api.ts'
-import { isRunning } from './is-running.ts'
 import { createOwnedChildren } from './owned-children.ts'
 import { type ProgramRun, runProgram } from './run-program.ts'
+import { isRunning } from './test-process.ts'
 
 const children = createOwnedChildren()
 

@@ -3,7 +3,7 @@ import { chmodSync, existsSync, readFileSync, rmSync, statSync, symlinkSync } fr
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startUp } from './startup.ts'
-import { temporaryFolder } from './temporary-folder.ts'
+import { temporaryFolder } from './test-folder.ts'
 import { settleUserDataFolder } from './user-folders.ts'
 
 const CORE = { 'agents/registry.json': '{}' }

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createStateFiles } from './state-files.ts'
-import { temporaryFolder } from './temporary-folder.ts'
+import { temporaryFolder } from './test-folder.ts'
 
 test('answers are merged one by one and a broken state file starts afresh', () => {
   const folder = temporaryFolder({ 'onboarding-state.json': '["a list"]' })

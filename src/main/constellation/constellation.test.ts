@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Page } from '../../host/api.ts'
 import type { WorkspaceRecord } from '../../shared/workspaces/types.ts'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { createConstellation } from './index.ts'
 
 const WORKSPACES = [

@@ -8,7 +8,7 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { writeDebugCopy } from './debug-copy.ts'
 
 const NAME = 'kelvo-os-constellation-default-spaces.html'

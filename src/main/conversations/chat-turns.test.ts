@@ -7,10 +7,10 @@ import {
   codexReply,
   kimiReply,
   type Step,
-} from '../../../e2e/stand-in-agents.ts'
+} from '../../../stand-ins/stand-in-agents.ts'
 import { loginPath } from '../agents/agent-environment.ts'
-import { isRunning } from '../application/is-running.ts'
-import { createManualClock } from '../application/manual-clock.ts'
+import { createManualClock } from '../application/test-clock.ts'
+import { isRunning } from '../application/test-process.ts'
 import { createTestRoom } from './test-room.ts'
 
 const SESSION = 'a5f0c3d2-0000-4000-8000-000000000001'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { claudeReply, type Step } from '../../../e2e/stand-in-agents.ts'
+import { claudeReply, type Step } from '../../../stand-ins/stand-in-agents.ts'
 import type { Page } from '../../host/api.ts'
 import { consultHistoryBlock } from './one-shot.ts'
 import { createTestRoom } from './test-room.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { createPreambles } from './preambles.ts'
 
 test('an agent speaks by its own file, else by its lanes, else by its id', () => {

@@ -7,8 +7,8 @@ import {
   hasTestDatabase,
   startTestDatabase,
   type TestDatabase,
-} from '../../../e2e/database/server.ts'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+} from '../../../stand-ins/database/server.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { openDatabase } from './index.ts'
 import { findDatabaseSettings } from './settings.ts'
 import { endStuckConnections } from './stuck-connections.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { buildBoardroom, parseDebate, readFeed } from './boardroom.ts'
 
 const TRANSCRIPT = `# Raise the price of classes?

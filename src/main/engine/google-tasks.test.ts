@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { startGoogleStandIn } from '../../../e2e/google.ts'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { startGoogleStandIn } from '../../../stand-ins/google.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 
 vi.mock('../workspaces/keychain.ts', () => ({ keychainEncryption: async () => null }))
 

@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
-import { writeFiles } from '../application/temporary-folder.ts'
+import { writeFiles } from '../application/test-folder.ts'
 import { createTestDesk, PAGE } from './test-desk.ts'
 
 const textOf = (...path: string[]) => readFileSync(join(...path), 'utf8')

@@ -1,7 +1,7 @@
 import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { writeFiles } from '../application/temporary-folder.ts'
+import { writeFiles } from '../application/test-folder.ts'
 import { createTestDesk, PAGE } from './test-desk.ts'
 
 test('texts are read whole up to the limit; anything else says why not', async () => {

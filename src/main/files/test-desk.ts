@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { MessageBoxOptions, Page } from '../../host/api.ts'
 import type { CommandLogRow } from '../../shared/application/command-log.ts'
 import type { App } from '../application/app.ts'
-import { temporaryFolder, writeFiles } from '../application/temporary-folder.ts'
+import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { createWorkspaces } from '../workspaces/index.ts'
 import { createFiles } from './index.ts'
 

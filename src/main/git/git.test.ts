@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { writeFiles } from '../application/temporary-folder.ts'
+import { writeFiles } from '../application/test-folder.ts'
 import { changeGit, readGit } from './index.ts'
 import { parseGitStatus } from './output.ts'
 import { createTestRepository, git } from './test-repository.ts'

@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { temporaryFolder, writeFiles } from '../application/temporary-folder.ts'
+import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { createAgentCensus } from './agent-census.ts'
 import { currentBatch, parseChildren } from './subagents.ts'
 

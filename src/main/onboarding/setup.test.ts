@@ -5,14 +5,14 @@ import {
   claudeResult,
   createStandInAgents,
   type StandInAgents,
-} from '../../../e2e/stand-in-agents.ts'
+} from '../../../stand-ins/stand-in-agents.ts'
 import type { Page } from '../../host/api.ts'
 import type { CommandLogRow } from '../../shared/application/command-log.ts'
 import type { SetupActivityEvent } from '../../shared/onboarding/setup.ts'
-import { isRunning } from '../application/is-running.ts'
 import { createOwnedChildren } from '../application/owned-children.ts'
 import { createOwnerLifecycleGuard } from '../application/owner-lifecycle.ts'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
+import { isRunning } from '../application/test-process.ts'
 import { assertInsideRoots } from '../workspaces/path-boundary.ts'
 import { onboardingHandlers } from './index.ts'
 import { buildSetupPrompt } from './setup-prompt.ts'

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { hostProbes } from './host-probes.ts'
 
 test('tells sessions with their effort, however long their command lines are', () => {

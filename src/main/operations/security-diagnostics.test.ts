@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { temporaryFolder, writeFiles } from '../application/temporary-folder.ts'
+import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { createAllowlist } from './allowlist.ts'
 import { diagnoseSecurity, type SecurityFolders } from './security-diagnostics.ts'
 import { type PostureSources, readSecurityPosture } from './security-posture.ts'

@@ -1,11 +1,11 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { addStandInRunner } from '../../../e2e/stand-in-runner.ts'
+import { addStandInRunner } from '../../../stand-ins/stand-in-runner.ts'
 import type { Page } from '../../host/api.ts'
 import type { CommandLogRow } from '../../shared/application/command-log.ts'
 import type { App } from '../application/app.ts'
-import { temporaryFolder, writeFiles } from '../application/temporary-folder.ts'
+import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { parseConnectors } from './connectors.ts'
 import { runnerHandlers } from './index.ts'
 

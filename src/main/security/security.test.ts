@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { Page } from '../../host/api.ts'
 import type { SecurityDiagnostics } from '../../shared/operations/types.ts'
-import { temporaryFolder, writeFiles } from '../application/temporary-folder.ts'
+import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { securityHandlers } from './index.ts'
 
 const CANON = 'orrelin-mind/canon/global/security.md'

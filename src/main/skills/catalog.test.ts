@@ -1,7 +1,7 @@
 import { readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { readCatalog } from './catalog.ts'
 import { safeSkillFiles, skillFiles, skillSourceDigest } from './safe-files.ts'
 import { skillDescriptionFromMarkdown, skillTitleFromMarkdown } from './skill-document.ts'

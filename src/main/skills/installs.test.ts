@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { writeFiles } from '../application/temporary-folder.ts'
+import { writeFiles } from '../application/test-folder.ts'
 import { createTestDesk, PAGE } from '../files/test-desk.ts'
 import { skillHandlers } from './index.ts'
 import { skillPlaces } from './places.ts'

@@ -4,9 +4,9 @@ import {
   hasTestDatabase,
   startTestDatabase,
   type TestDatabase,
-} from '../../../e2e/database/server.ts'
+} from '../../../stand-ins/database/server.ts'
 import type { TaskRecord } from '../../shared/tasks/types.ts'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { openDatabase } from '../database/index.ts'
 import { findDatabaseSettings } from '../database/settings.ts'
 import { createLocalTaskStore } from './local-tasks.ts'

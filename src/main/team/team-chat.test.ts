@@ -5,11 +5,11 @@ import {
   hasTestDatabase,
   startTestDatabase,
   type TestDatabase,
-} from '../../../e2e/database/server.ts'
+} from '../../../stand-ins/database/server.ts'
 import type { Page } from '../../host/api.ts'
-import { createManualClock } from '../application/manual-clock.ts'
 import type { StartUp } from '../application/startup.ts'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { createManualClock } from '../application/test-clock.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { openDatabase } from '../database/index.ts'
 import { findDatabaseSettings } from '../database/settings.ts'
 import { createLocalTaskStore } from '../tasks/local-tasks.ts'

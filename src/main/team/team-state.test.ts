@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { readTaskRecord } from '../../shared/tasks/contract.ts'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { DEFAULT_MEMBERS } from '../tasks/local-state.ts'
 import { readTeamFiles } from './core-readings.ts'
 import { createStateGatherer } from './gather-state.ts'

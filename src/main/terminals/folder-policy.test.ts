@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type { Page } from '../../host/api.ts'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { createFolderPolicyStore } from './folder-policy.ts'
 import { folderPolicyHandlers } from './folder-policy-handlers.ts'
 

@@ -9,7 +9,7 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, it } from 'vitest'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { withAdapterBlock } from './adapter-block.ts'
 import { syncRuntimeAdapters } from './adapters.ts'
 import { initWorkspace } from './layer.ts'

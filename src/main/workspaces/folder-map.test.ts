@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { syncWorkspaceMap } from './folder-map.ts'
 
 it('maps the top level and is written only when that changed', async () => {

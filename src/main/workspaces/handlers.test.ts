@@ -4,7 +4,7 @@ import { beforeEach, expect, it } from 'vitest'
 import type { Page } from '../../host/api.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import type { App } from '../application/app.ts'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { createWorkspaces, type Workspaces } from './index.ts'
 
 const page = {} as Page

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { colorForName } from '../../shared/workspaces/colors.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
-import { temporaryFolder } from '../application/temporary-folder.ts'
+import { temporaryFolder } from '../application/test-folder.ts'
 import { createRegistry } from './registry.ts'
 import { assertSafeWorkspaceRoot } from './root-safety.ts'
 

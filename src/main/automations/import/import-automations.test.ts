@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { temporaryFolder, writeFiles } from '../../application/temporary-folder.ts'
+import { temporaryFolder, writeFiles } from '../../application/test-folder.ts'
 import { listAutomations } from '../local-automations.ts'
 import { importAutomations } from './import-automations.ts'
 

@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { temporaryFolder, writeFiles } from '../../application/temporary-folder.ts'
+import { temporaryFolder, writeFiles } from '../../application/test-folder.ts'
 import { SITE_DEFAULTS, type SiteConfig } from '../site-config.ts'
 import { createFrame, type EngineFrame } from './frame.ts'
 

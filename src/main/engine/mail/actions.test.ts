@@ -1,13 +1,13 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import type { Answer } from '../../../../e2e/google-mail.ts'
+import type { Answer } from '../../../../stand-ins/google-mail.ts'
 import { performMailAction } from './actions.ts'
-import { createMailWorld } from './mail-world.ts'
 import { buildMime } from './mime.ts'
 import { pickReplyTarget } from './send.ts'
 import { getThread } from './store.ts'
 import { runSync } from './sync.ts'
+import { createMailWorld } from './test-mail.ts'
 import { listThreads } from './thread-list.ts'
 
 async function createWorldWithLetter(letter = {}) {

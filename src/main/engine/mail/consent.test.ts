@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { askForConsent } from './consent.ts'
-import { createMailWorld } from './mail-world.ts'
+import { createMailWorld } from './test-mail.ts'
 
 const CLIENT = { clientId: 'id', clientSecret: 'secret' }
 

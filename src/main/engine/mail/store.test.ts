@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'n
 import { join } from 'node:path'
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { MailThreadMeta } from '../../../shared/mail/types.ts'
-import { temporaryFolder } from '../../application/temporary-folder.ts'
+import { temporaryFolder } from '../../application/test-folder.ts'
 import { storedMessage } from './message.ts'
 import {
   applyLocalLabelChange,

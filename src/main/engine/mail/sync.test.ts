@@ -1,9 +1,9 @@
 import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { createMailWorld } from './mail-world.ts'
 import { applyLocalLabelChange, getThread, readState } from './store.ts'
 import { runSync } from './sync.ts'
+import { createMailWorld } from './test-mail.ts'
 import { listThreads } from './thread-list.ts'
 
 function inbox(): string[] {

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { onTestFinished, vi } from 'vitest'
-import { startGoogleStandIn } from '../../../../e2e/google.ts'
-import { temporaryFolder } from '../../application/temporary-folder.ts'
+import { startGoogleStandIn } from '../../../../stand-ins/google.ts'
+import { temporaryFolder } from '../../application/test-folder.ts'
 
 /** For tests: a mailbox with its provider, and a place on this machine for it. */
 export async function createMailWorld(files: Record<string, string> = {}) {

@@ -3,7 +3,7 @@ import { mkdtempSync, realpathSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { findFreePort } from '../src/host/free-port.ts'
+import { findFreePort } from '../src/host/test-port.ts'
 import { createFixtureCore } from './fixture-core.ts'
 import { PATIENCE } from './patience.ts'
 

@@ -13,7 +13,7 @@ import { dirname, join, relative } from 'node:path'
 import { promisify } from 'node:util'
 import { Client } from 'pg'
 import { generate } from 'selfsigned'
-import { findFreePort } from '../../src/host/free-port.ts'
+import { findFreePort } from '../../src/host/test-port.ts'
 
 export interface TestDatabase {
   /** Its server is `localhost`: the certificate knows no other name. */
