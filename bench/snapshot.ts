@@ -5,7 +5,7 @@ import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from '../src/host/api.ts'
 import { createConstellation } from '../src/main/constellation/index.ts'
-import { createEngineClient } from '../src/main/operations/engine-client.ts'
+import { createEngineClient } from '../src/main/engine-client.ts'
 import { readSecurityPosture } from '../src/main/operations/security-posture.ts'
 import { createSnapshot } from '../src/main/operations/snapshot.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
@@ -89,7 +89,9 @@ async function measureStart(core: string): Promise<Start> {
     CORE_IS_CUSTOM: false,
   }
   const askEngine = createEngineClient(startup)
-  const constellation = createConstellation(startup, { findWorkspace: () => null }, askEngine)
+  const constellation = createConstellation(startup, { findWorkspace: () => null }, () =>
+    askEngine('graph'),
+  )
   const commandLog = join(core, 'orrelin-mind', 'runtime', 'kelvo', 'workbench-command-log.jsonl')
   const snapshot = createSnapshot({
     coreRoot: core,

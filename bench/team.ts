@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { type Client, types } from 'pg'
 import type { Page } from 'playwright-core'
 import type { Database } from '../src/main/database/index.ts'
-import { createEngineClient } from '../src/main/operations/engine-client.ts'
+import { createEngineClient } from '../src/main/engine-client.ts'
 import { createLocalTaskStore } from '../src/main/tasks/local-tasks.ts'
 import { createSharedTaskStore } from '../src/main/tasks/tasks-db.ts'
 import { createStateGatherer } from '../src/main/team/gather-state.ts'
@@ -89,7 +89,10 @@ async function measureStates(database: Client): Promise<Figure> {
       shared: createSharedTaskStore({ query: queryAsApp(database) }, () => []),
       local: createLocalTaskStore(join(folder, 'tasks.json')),
     }
-    const gatherTeamState = createStateGatherer(stores, askEngine)
+    const gatherTeamState = createStateGatherer(stores, {
+      readFiles: () => askEngine('teamFiles'),
+      readSignals: () => askEngine('teamSignals'),
+    })
     const blocks: number[] = []
     for (let count = 0; count < STATES; count += 1) {
       const delay = monitorEventLoopDelay({ resolution: 1 })

@@ -24,6 +24,7 @@ import { createConstellation } from './constellation/index.ts'
 import { createConversations } from './conversations/index.ts'
 import { openDatabase } from './database/index.ts'
 import { findDatabaseSettings } from './database/settings.ts'
+import { createEngineClient } from './engine-client.ts'
 import { createFiles } from './files/index.ts'
 import { createGrid } from './grid/index.ts'
 import { createMail } from './mail/index.ts'
@@ -69,7 +70,9 @@ export function composeApp(startup: StartUp, host: Host) {
     openWindow: () => host.openWindow(),
     exitNow: () => quit.exitNow(),
   })
+  const askEngine = createEngineClient(startup)
   const operations = createOperations(app, {
+    readCore: () => askEngine('collect'),
     listWorkspaces: workspaces.listWorkspaces,
     workspaceMapSnapshot: files.workspaceMapSnapshot,
     allowedRoots: workspaces.allowedRoots,
@@ -77,7 +80,7 @@ export function composeApp(startup: StartUp, host: Host) {
     updateStatus: updater.status,
   })
 
-  const constellation = createConstellation(startup, workspaces, operations.askEngine)
+  const constellation = createConstellation(startup, workspaces, () => askEngine('graph'))
 
   const database = openDatabase(() =>
     findDatabaseSettings({ credentials: startup.CREDS_DIR, shipped: startup.MAIN_FOLDER }),
@@ -98,7 +101,12 @@ export function composeApp(startup: StartUp, host: Host) {
     constellation,
     tasks,
     mail,
-    createTeam(app, { database, tasks, askEngine: operations.askEngine }),
+    createTeam(app, {
+      database,
+      tasks,
+      readFiles: () => askEngine('teamFiles'),
+      readSignals: () => askEngine('teamSignals'),
+    }),
     { handlers: {}, stop: database.close },
     {
       // What only answers, and has nothing to end.
@@ -110,7 +118,7 @@ export function composeApp(startup: StartUp, host: Host) {
         ...onboardingHandlers(app, { workspaces, terminals }),
         ...skillHandlers(app, { workspaces, logAction: files.logAction }),
         ...automationHandlers(app, workspaces),
-        ...boardroomHandlers(app, operations.engineModule),
+        ...boardroomHandlers(app),
         ...agentWorkHandlers(app, { workspaces, terminals, tasks: tasks.taskBook }),
         ...updateHandlers(updater),
         ...applicationHandlers(app, {

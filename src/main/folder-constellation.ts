@@ -4,25 +4,21 @@ import type { GraphViewMode } from '../shared/constellation/document-types.ts'
 import { errorMessage } from '../shared/values.ts'
 import { writeFileAtomically } from './application/files.ts'
 import { buildAgentGraph } from './constellation/folder-graph/model.ts'
-import { renderGraphFromModel } from './constellation/folder-graph/page.ts'
+import { renderFolderGraph } from './constellation/folder-graph/page.ts'
 
 export { buildAgentGraph }
 
 const folder = dirname(fileURLToPath(import.meta.url))
 
-/** The document that shows a folder as a graph, built from what is there now. */
+/** For scripts outside the app, as all of this. */
 export function renderFolderGraphHtml(
   folderPath: string,
   options: { viewMode?: GraphViewMode } = {},
 ): string {
-  const files = {
-    page: join(folder, 'folder-page.html'),
-    renderer: join(folder, 'graph-client.js'),
-  }
-  return renderGraphFromModel(files, buildAgentGraph(folderPath, options))
+  return renderFolderGraph(folder, folderPath, options)
 }
 
-/** For scripts that want the document as a file. */
+/** The same as a file. */
 export function buildFolderConstellation(
   folderPath: string,
   workspaceId: string,

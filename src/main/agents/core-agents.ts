@@ -1,12 +1,12 @@
 import { join } from 'node:path'
 import type { AgentChatLaunch, AgentMemoryFile } from '../../shared/agents/core-agents.ts'
 import { compareText } from '../../shared/compare.ts'
+import { cutText } from '../../shared/cut-text.ts'
 import { isTypeable } from '../../shared/terminals/typed-text.ts'
 import { errorMessage, record, text } from '../../shared/values.ts'
 import { readFolder, readText, safeStat } from '../application/files.ts'
 import { defaultShell } from '../application/processes.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
-import { cutText } from '../engine/core/reading.ts'
 import { isInsideReal } from '../workspaces/path-boundary.ts'
 import { claudeWithPrompt } from './claude-with-prompt.ts'
 

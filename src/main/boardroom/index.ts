@@ -2,21 +2,21 @@ import { join } from 'node:path'
 import type { boardroomChannels } from '../../shared/channels/boardroom.ts'
 import { record, text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
+import { loadEngineModule } from '../application/engine-modules.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
-import type { Operations } from '../operations/index.ts'
 import { boardroomChatLaunch, boardroomDebateLaunch } from './launches.ts'
 
-export function boardroomHandlers(
-  { startup }: Pick<App, 'startup'>,
-  engineModule: Operations['engineModule'],
-): HandlersOf<typeof boardroomChannels> {
-  const { CORE_ROOT, USER_DATA } = startup
+export function boardroomHandlers({
+  startup,
+}: Pick<App, 'startup'>): HandlersOf<typeof boardroomChannels> {
+  const { CORE_ROOT, ENGINE_DIR, USER_DATA } = startup
   return {
     'kelvo:getBoardroom': () =>
       envelope(
         async () => {
-          const { buildBoardroom } =
-            await engineModule<typeof import('../engine/boardroom.ts')>('boardroom')
+          const { buildBoardroom } = await loadEngineModule<
+            typeof import('../engine/boardroom.ts')
+          >(ENGINE_DIR, 'boardroom')
           return { ok: true as const, ...buildBoardroom(CORE_ROOT) }
         },
         { debates: [], feed: [], counts: { debates: 0, feed: 0 } },

@@ -21,7 +21,7 @@ function createTestConstellation({ isCoreChosen = false } = {}) {
   const { handlers, respond } = createConstellation(
     startup,
     { findWorkspace: (id) => WORKSPACES.find((workspace) => workspace.id === id) ?? null },
-    build as never,
+    () => build('graph'),
     build as never,
   )
   return {

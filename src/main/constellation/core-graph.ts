@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { loadEngineModule } from '../operations/engine-modules.ts'
+import { loadEngineModule } from '../application/engine-modules.ts'
 import { type BuiltDocument, withRevision } from './revision.ts'
 
 /** The Core's own graph, as the app shows it. */

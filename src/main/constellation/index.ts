@@ -4,11 +4,11 @@ import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
 import type { StartUp } from '../application/startup.ts'
 import { createWorkerClient, startWorker } from '../application/worker-client.ts'
-import type { Operations } from '../operations/index.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { writeDebugCopy } from './debug-copy.ts'
 import { createConstellationDocuments } from './documents.ts'
 import type { FolderGraphTasks } from './folder-graph-worker.ts'
+import type { BuiltDocument } from './revision.ts'
 
 const FOLDER_TIMEOUT_MS = 20_000
 
@@ -24,7 +24,7 @@ function createFolderGraphClient(mainFolder: string) {
 export function createConstellation(
   startup: Pick<StartUp, 'MAIN_FOLDER' | 'CORE_ROOT' | 'CORE_IS_CUSTOM'>,
   workspaces: Pick<Workspaces, 'findWorkspace'>,
-  askEngine: Operations['askEngine'],
+  buildCoreGraph: () => Promise<BuiltDocument>,
   askForFolder = createFolderGraphClient(startup.MAIN_FOLDER),
 ) {
   const { CORE_ROOT, CORE_IS_CUSTOM } = startup
@@ -38,7 +38,7 @@ export function createConstellation(
     const folder = connected?.path ?? (CORE_IS_CUSTOM ? CORE_ROOT : null)
     const { html, revision } = folder
       ? await askForFolder('render', folder, viewMode)
-      : await askEngine('graph')
+      : await buildCoreGraph()
     const debugFile = await writeDebugCopy(tag, html)
     const url = documents.constellationDocumentUrl(tag, html, revision)
     return { ok: true as const, url, revision, debugFile, workspaceId: workspace?.id ?? BUILTIN_ID }

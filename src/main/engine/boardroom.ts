@@ -6,11 +6,11 @@ import type {
   BoardroomRecord,
 } from '../../shared/boardroom/types.ts'
 import { compareText } from '../../shared/compare.ts'
+import { ARCHIVED_SNAPSHOT } from '../application/core-places.ts'
 import { firstExisting, readFolder, readText, safeStat } from '../application/files.ts'
-import { ARCHIVED_SNAPSHOT } from '../files/workspace-paths.ts'
+import { siteConfig } from '../application/site-config.ts'
 import { readPosts } from './boardroom/feed.ts'
 import { parseDebate } from './boardroom/transcript.ts'
-import { siteConfig } from './site-config.ts'
 
 export { parseDebate }
 

@@ -1,11 +1,11 @@
 import { compareText } from '../../shared/compare.ts'
 import { taskDueDateKey, tasksDateKey } from '../../shared/tasks/pacific-dates.ts'
 import { errorMessage, record, text } from '../../shared/values.ts'
+import { resolveCoreRoot, siteConfig } from '../application/site-config.ts'
 import { credentialsFolder } from '../application/user-folders.ts'
 import type { GoogleClient } from '../google/client.ts'
 import { CLIENT_FILE } from '../google/client-block.ts'
 import { connectGoogle, findGoogleFiles } from '../google/connect.ts'
-import { resolveCoreRoot, siteConfig } from './site-config.ts'
 
 /**
  * Reads and completes tasks in the operator's Google lists, for scripts that bring them into the

@@ -1,13 +1,13 @@
 import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { DEFAULT_TENANT } from '../../shared/tasks/types.ts'
+import { resolveCoreRoot, siteConfig } from '../application/site-config.ts'
 import { credentialsFolder } from '../application/user-folders.ts'
 import { openDatabase } from '../database/index.ts'
 import { findDatabaseSettings } from '../database/settings.ts'
 import { connectGoogle } from '../google/connect.ts'
 import { calendarTarget, createCalendarSync } from '../tasks/tasks-calendar-sync.ts'
 import { createSharedTaskStore } from '../tasks/tasks-db.ts'
-import { resolveCoreRoot, siteConfig } from './site-config.ts'
 
 /**
  * For scripts that bring a whole tenant's due tasks into the calendar. The app goes task by task, as

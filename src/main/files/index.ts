@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { App } from '../application/app.ts'
-import { siteConfig } from '../engine/site-config.ts'
+import { siteConfig } from '../application/site-config.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { createCoreCommits } from './core-commits.ts'
 import { createOpeners } from './desktop-openers.ts'

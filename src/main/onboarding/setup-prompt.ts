@@ -1,6 +1,6 @@
 import { join } from 'node:path'
+import { cutText } from '../../shared/cut-text.ts'
 import { record, text } from '../../shared/values.ts'
-import { cutText } from '../engine/core/reading.ts'
 import { LAYER_DIR, readRecordInside } from '../workspaces/layer-folder.ts'
 
 const ONBOARDING_FIRST_TASK_LABELS = new Map([

@@ -1,7 +1,7 @@
 import { basename, join, relative } from 'node:path'
 import type { EnginePayload, LogFileEntry } from '../../shared/operations/types.ts'
+import { loadEngineModule } from '../application/engine-modules.ts'
 import { listFiles, newestFiles } from '../engine/core/reading.ts'
-import { loadEngineModule } from './engine-modules.ts'
 
 const ISSUES_KEPT = 80
 const DELIVERABLES_KEPT = 40

@@ -1,5 +1,5 @@
+import { cutText } from '../../shared/cut-text.ts'
 import type { ForgeStamp } from '../../shared/skills/governance.ts'
-import { cutText } from '../engine/core/reading.ts'
 
 const STAMP_LENGTH = 120
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { App } from '../application/app.ts'
+import { siteConfig } from '../application/site-config.ts'
 import type { Database } from '../database/index.ts'
-import { siteConfig } from '../engine/site-config.ts'
 import { connectGoogle, findGoogleFiles } from '../google/connect.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { createTaskBackend } from './backend.ts'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import { cutText } from '../../shared/cut-text.ts'
 import type { TeamChatMessage } from '../../shared/team/chat.ts'
 import { record, text } from '../../shared/values.ts'
-import { cutText } from '../engine/core/reading.ts'
 
 const BODY_MAX_CHARS = 4000
 const AUTHOR_MAX_CHARS = 80

@@ -1,22 +1,28 @@
 import { DEFAULT_TENANT } from '../../shared/tasks/types.ts'
 import type { TeamState } from '../../shared/team/types.ts'
 import { errorMessage } from '../../shared/values.ts'
-import { siteConfig } from '../engine/site-config.ts'
-import type { Operations } from '../operations/index.ts'
+import { siteConfig } from '../application/site-config.ts'
 import { mergeLocalOnlyTasks } from '../tasks/backend.ts'
 import type { Tasks } from '../tasks/index.ts'
 import type { TaskStore } from '../tasks/store.ts'
 import { NO_SIGNALS, type StoredRows, type TeamFiles, type TeamSignals } from './team-sources.ts'
 import { buildTeamState } from './team-state.ts'
 
+/** Both read many files, elsewhere than in this process. */
+export interface CoreReaders {
+  readFiles(): Promise<TeamFiles>
+  readSignals(): Promise<TeamSignals>
+}
+
 /** Asks all sources at once; one that fails only marks itself. */
-export function createStateGatherer(stores: Tasks['stores'], askEngine: Operations['askEngine']) {
+export function createStateGatherer(stores: Tasks['stores'], core: CoreReaders) {
   const { local } = stores
   let signals: Promise<TeamSignals> | undefined
 
   /** They take long, and each change of a task asks for a state: those that wait share one reading. */
   function readSignals(): Promise<TeamSignals> {
-    signals ??= askEngine('teamSignals')
+    signals ??= core
+      .readSignals()
       .catch(() => NO_SIGNALS)
       .finally(() => {
         signals = undefined
@@ -31,7 +37,7 @@ export function createStateGatherer(stores: Tasks['stores'], askEngine: Operatio
         const tasks = await store.listTasks(DEFAULT_TENANT)
         return store === local ? tasks : mergeLocalOnlyTasks(local, DEFAULT_TENANT, {}, tasks)
       }),
-      askEngine('teamFiles').catch(unreadable),
+      core.readFiles().catch(unreadable),
       readSignals(),
     ])
     return buildTeamState({ members, tasks, ...files, ...found }, siteConfig().operatorName)

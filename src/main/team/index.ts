@@ -3,23 +3,21 @@ import { TEAM_ROOM_ID } from '../../shared/team/chat.ts'
 import type { App } from '../application/app.ts'
 import { systemClock } from '../application/clock.ts'
 import type { Database } from '../database/index.ts'
-import type { Operations } from '../operations/index.ts'
 import type { Tasks } from '../tasks/index.ts'
 import { chatHandlers } from './chat-handlers.ts'
-import { createStateGatherer } from './gather-state.ts'
+import { type CoreReaders, createStateGatherer } from './gather-state.ts'
 import { startMessageListener } from './message-listener.ts'
 import { createTeamChatStore } from './team-chat-db.ts'
 
-interface Neighbours {
+interface Neighbours extends CoreReaders {
   database: Pick<Database, 'query' | 'listen'>
   tasks: Pick<Tasks, 'stores'>
-  askEngine: Operations['askEngine']
 }
 
 /** Who works on what, and the room in which the people among them talk. */
 export function createTeam(
   { startup, sendToAllWindows }: Pick<App, 'startup' | 'sendToAllWindows'>,
-  { database, tasks, askEngine }: Neighbours,
+  { database, tasks, ...core }: Neighbours,
 ) {
   let listener: { stop(): void } | undefined
   let isLive = false
@@ -45,7 +43,7 @@ export function createTeam(
 
   return {
     handlers: {
-      'kelvo:getTeamState': createStateGatherer(tasks.stores, askEngine),
+      'kelvo:getTeamState': createStateGatherer(tasks.stores, core),
       ...chatHandlers({
         store: createTeamChatStore(database, tasks.stores.shared),
         localFile: join(startup.USER_DATA, 'team-chat.jsonl'),

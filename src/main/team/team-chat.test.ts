@@ -30,9 +30,10 @@ function openTeam(url: string, authority = '') {
     shared: createSharedTaskStore(database, () => []),
     local: createLocalTaskStore(join(folder, 'tasks.json')),
   }
+  const noEngine = () => Promise.reject(new Error('no engine'))
   const team = createTeam(
     { startup: { USER_DATA: folder } as StartUp, sendToAllWindows },
-    { database, tasks: { stores }, askEngine: () => Promise.reject(new Error('no engine')) },
+    { database, tasks: { stores }, readFiles: noEngine, readSignals: noEngine },
   )
   onTestFinished(() => {
     team.stop()

@@ -118,15 +118,13 @@ it('reads what it can of a damaged Core', () => {
 })
 
 it('reads the signals of the Core once for a run of changes', async () => {
-  const askEngine = vi.fn(async (task: string) => {
-    if (task === 'teamFiles') throw new Error('no Core')
-    return NO_SIGNALS
-  })
+  const readFiles = () => Promise.reject(new Error('no Core'))
+  const readSignals = vi.fn(async () => NO_SIGNALS)
   const store = { listTeam: () => [], listTasks: () => [] }
-  const gather = createStateGatherer({ shared: store, local: store } as never, askEngine as never)
-  const signalsRead = () => askEngine.mock.calls.filter(([task]) => task === 'teamSignals').length
+  const stores = { shared: store, local: store } as never
+  const gather = createStateGatherer(stores, { readFiles, readSignals })
   await Promise.all([gather(), gather(), gather()])
-  expect(signalsRead()).toBe(1)
+  expect(readSignals).toHaveBeenCalledTimes(1)
   await Promise.all([gather()])
-  expect(signalsRead()).toBe(2)
+  expect(readSignals).toHaveBeenCalledTimes(2)
 })

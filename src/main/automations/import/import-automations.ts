@@ -9,10 +9,10 @@ import {
   MAX_AUTOMATION_PURPOSE_LENGTH,
   MAX_AUTOMATION_SCHEDULE_LENGTH,
 } from '../../../shared/automations/types.ts'
+import { cutText } from '../../../shared/cut-text.ts'
 import { errorMessage } from '../../../shared/values.ts'
 import { readText } from '../../application/files.ts'
 import { redact } from '../../application/redact.ts'
-import { cutText } from '../../engine/core/reading.ts'
 import { isInsideReal } from '../../workspaces/path-boundary.ts'
 import { addAutomation, definitionNames, listAutomations } from '../local-automations.ts'
 import type { Candidate, SourceFile } from './candidate.ts'

@@ -1,4 +1,4 @@
-import { cutText } from '../../engine/core/reading.ts'
+import { cutText } from '../../../shared/cut-text.ts'
 
 const LONGEST_LABEL = 20
 

@@ -1,9 +1,26 @@
-import type { ShownFolderNode } from '../../../shared/constellation/document-types.ts'
+import { join } from 'node:path'
+import type {
+  GraphViewMode,
+  ShownFolderNode,
+} from '../../../shared/constellation/document-types.ts'
 import { fillPage, type GraphPage } from '../../engine/graph/fill-page.ts'
-import type { FolderGraph } from './model.ts'
+import { buildAgentGraph, type FolderGraph } from './model.ts'
 
 /** More than that the inspector doesn't list, and a folder may hold thousands. */
 const LISTED_ITEMS = 8
+
+/** The document that shows a folder as a graph, built from what is there now. */
+export function renderFolderGraph(
+  mainFolder: string,
+  folderPath: string,
+  options: { viewMode?: GraphViewMode } = {},
+): string {
+  const files = {
+    page: join(mainFolder, 'folder-page.html'),
+    renderer: join(mainFolder, 'graph-client.js'),
+  }
+  return renderGraphFromModel(files, buildAgentGraph(folderPath, options))
+}
 
 export function renderGraphFromModel(files: GraphPage, graph: FolderGraph): string {
   return fillPage(files, { ...graph, nodes: graph.nodes.map(withShortLists) })

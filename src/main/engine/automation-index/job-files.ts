@@ -1,10 +1,10 @@
 import { basename } from 'node:path'
 import type { ScheduleItem } from '../../../shared/operations/types.ts'
 import { readText } from '../../application/files.ts'
+import { SITE_DEFAULTS } from '../../application/site-config.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { listFiles } from '../core/reading.ts'
 import { slugOf, slugsOverlap } from '../core/slugs.ts'
-import { SITE_DEFAULTS } from '../site-config.ts'
 import { extractPathRefs } from './references.ts'
 
 /** A definition of a background job ("plist"). */

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { isAbsolute, join, normalize } from 'node:path'
 import type { RelatedFileKind } from '../../../shared/operations/model.ts'
-import { workspaceFileAliases } from '../../files/workspace-paths.ts'
+import { workspaceFileAliases } from '../../application/core-places.ts'
 import type { EngineFrame } from '../core/frame.ts'
 
 /** A relative reference must begin its word: the tail of a longer path on some host is none. */

@@ -1,12 +1,13 @@
 import { basename } from 'node:path'
+import { cutText } from '../../../shared/cut-text.ts'
 import type { CampaignLine, HandoffEntry } from '../../../shared/operations/model.ts'
 import type { DecisionQueueSummary, PrioritiesSummary } from '../../../shared/operations/types.ts'
 import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
 import { parseRecord, record, text, textList } from '../../../shared/values.ts'
+import { ARCHIVED_SNAPSHOT } from '../../application/core-places.ts'
 import { readText } from '../../application/files.ts'
-import { ARCHIVED_SNAPSHOT } from '../../files/workspace-paths.ts'
 import type { EngineFrame } from '../core/frame.ts'
-import { ageInHours, cutText, listFiles } from '../core/reading.ts'
+import { ageInHours, listFiles } from '../core/reading.ts'
 
 const LEADING_MARKS = /^(?:[\s🔥⚡✅✔✓📌📍•]|\uFE0F)+/u
 

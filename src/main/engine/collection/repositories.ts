@@ -1,9 +1,10 @@
 import { join } from 'node:path'
+import { cutText } from '../../../shared/cut-text.ts'
 import type { GitHeartbeat, GitRepoRow, RepoCommit } from '../../../shared/operations/model.ts'
 import { isFolder } from '../../application/files.ts'
 import { changeGit, readGit } from '../../git/index.ts'
 import type { EngineFrame } from '../core/frame.ts'
-import { cutText, readSortedFolder } from '../core/reading.ts'
+import { readSortedFolder } from '../core/reading.ts'
 
 const LOG_TIMEOUT_MS = 6000
 const DAY_MS = 86_400_000

@@ -41,8 +41,3 @@ export function newestFiles(paths: string[], limit: number): DatedFile[] {
     .sort((a, b) => b.updatedMs - a.updatedMs)
     .slice(0, limit)
 }
-
-/** Cut to a length without leaving half a character at the end. */
-export function cutText(text: string, length: number): string {
-  return text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '')
-}

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { SITE_DEFAULTS, type SiteConfig } from '../../application/site-config.ts'
 import { temporaryFolder, writeFiles } from '../../application/test-folder.ts'
-import { SITE_DEFAULTS, type SiteConfig } from '../site-config.ts'
 import { createFrame, type EngineFrame } from './frame.ts'
 
 /** A Core of a few files, in a workspace of its own that goes when the test ends. */

@@ -1,8 +1,9 @@
 import { lstatSync } from 'node:fs'
 import { basename, dirname, join, relative, sep } from 'node:path'
+import { cutText } from '../../../shared/cut-text.ts'
 import { readText } from '../../application/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
-import { cutText, listFiles } from '../core/reading.ts'
+import { listFiles } from '../core/reading.ts'
 
 export interface GraphSkill {
   name: string

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
-import type { StartUp } from '../application/startup.ts'
-import { createWorkerClient, startWorkerProcess } from '../application/worker-client.ts'
-import type { EngineTasks } from '../snapshot-worker.ts'
+import type { StartUp } from './application/startup.ts'
+import { createWorkerClient, startWorkerProcess } from './application/worker-client.ts'
+import type { EngineTasks } from './snapshot-worker.ts'
 
 const TIMEOUT_MS = 20_000
 
