@@ -72,6 +72,7 @@ export default defineConfig({
   test: {
     root: import.meta.dirname,
     include: ['src/**/*.test.{ts,tsx}'],
+    setupFiles: ['src/renderer/test-setup.ts'],
     ...PATIENCE,
     exclude: ['**/*.e2e.test.ts'],
   },

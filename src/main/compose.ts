@@ -58,7 +58,7 @@ export function composeApp(startup: StartUp, host: Host) {
     registerOwnedChild: children.register,
   }
   const state = createStateFiles(startup.USER_DATA)
-  const pageState = createPageState(startup.USER_DATA)
+  const pageState = createPageState(app)
   const workspaces = createWorkspaces(app)
   const files = createFiles(app, workspaces)
   const terminals = createTerminals(app, workspaces)

@@ -1,10 +1,12 @@
 import { expect, test, vi } from 'vitest'
-import type { PageStateAnswer, PageStateChange } from '../shared/page-state/types.ts'
+import type { PageStateAnswer, PageStateChange, SharedText } from '../shared/page-state/types.ts'
 import { applyDifference } from '../shared/text-difference.ts'
 import { createPageState } from './create-page-state.ts'
 
 vi.useFakeTimers()
 const EDIT = 'orrelin-os.edit.v1:/business/plan.md'
+
+type Hear = (change: SharedText) => void
 
 /** Main, as far as a page can tell; `answers` are given before its own. */
 function createMain(texts: [string, string][] = [], items: [string, string][] = []) {
@@ -12,11 +14,13 @@ function createMain(texts: [string, string][] = [], items: [string, string][] = 
   const ids = new Map<string, string>()
   const answers: PageStateAnswer[] = []
   const sent: (PageStateChange | null)[] = []
+  const pages = new Set<Hear>()
   return {
     kept,
     ids,
     answers,
     sent,
+    pages,
     openPageState: async () => ({ texts, items: items.map(([key]) => key) }),
     readPageState: async (key: string) => kept.get(key) ?? null,
     async changePageState(key: string, change: PageStateChange | null): Promise<PageStateAnswer> {
@@ -32,11 +36,28 @@ function createMain(texts: [string, string][] = [], items: [string, string][] = 
       }
       return { ok: true }
     },
+    async changeSharedText(key: string, before: string | null, after: string | null, from?: Hear) {
+      const now = kept.get(key) ?? null
+      if (now !== before) return now
+      if (after === null) kept.delete(key)
+      else kept.set(key, after)
+      for (const hear of pages) if (hear !== from) hear({ key, text: after })
+      return after
+    },
   }
 }
 
 async function openPage(main = createMain()) {
-  const state = createPageState(main)
+  let own: Hear | undefined
+  const state = createPageState({
+    ...main,
+    changeSharedText: (key, before, after) => main.changeSharedText(key, before, after, own),
+    onSharedTextChanged(hear) {
+      own = hear
+      main.pages.add(hear)
+      return () => {}
+    },
+  })
   await state.opened
   return { main, state }
 }
@@ -53,6 +74,46 @@ test('who types without resting has all but the last second kept, by small chang
   }
   expect(main.sent.slice(1).every((change) => change!.insert.length < 10)).toBe(true)
   expect(main.sent.length).toBeLessThan(8)
+})
+
+const adding = (word: string) => (text: string | null) => [text, word].filter(Boolean).join(' ')
+
+test('what two windows add in the same moment stands in both, and in the next start', async () => {
+  const main = createMain([['list', 'old']])
+  const [{ state: one }, { state: other }] = [await openPage(main), await openPage(main)]
+  const heard = vi.fn()
+  other.subscribe(heard)
+  one.change('list', adding('a'))
+  other.change('list', adding('b'))
+  one.change('list', adding('c'))
+  expect([one.read('list'), other.read('list')]).toEqual(['old a c', 'old b'])
+  await vi.advanceTimersByTimeAsync(1000)
+  const words = main.kept.get('list')!
+  expect(words.split(' ').sort()).toEqual(['a', 'b', 'c', 'old'])
+  expect([one.read('list'), other.read('list')]).toEqual([words, words])
+  expect(heard).toHaveBeenCalled()
+})
+
+test('a choice is sent at once, what is typed on from there in steps', async () => {
+  const { main, state } = await openPage()
+  const change = vi.spyOn(main, 'changeSharedText')
+  for (let key = 0; key < 40; key += 1) {
+    state.change('notes', (text) => `${text ?? ''}x`)
+    await vi.advanceTimersByTimeAsync(100)
+    expect(state.read('notes')!.length - main.kept.get('notes')!.length).toBeLessThan(8)
+  }
+  expect(change.mock.calls.length).toBeLessThan(8)
+})
+
+test('a page that goes before it has its answer has sent what came after', async () => {
+  const { main, state } = await openPage()
+  state.change('list', adding('a'))
+  state.flushAll()
+  state.change('list', adding('b'))
+  state.flushAll()
+  expect(main.kept.get('list')).toBe('a b')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([state.read('list'), main.kept.get('list')]).toEqual(['a b', 'a b'])
 })
 
 test('a page that goes sends at once what is still to be sent', async () => {

@@ -1,178 +1,77 @@
 import type { KelvoOS } from '../shared/channels/bridge.ts'
-import type { PageStateAnswer } from '../shared/page-state/types.ts'
-import { difference } from '../shared/text-difference.ts'
-import { errorMessage } from '../shared/values.ts'
-import { readStored, removeStored, storedKeys } from './widgets/page-storage.ts'
-import type { PageStorage } from './workbench/shell-parts.ts'
+import { isItemKey } from '../shared/page-state/types.ts'
+import { createKeptItems } from './kept-items.ts'
+import { createSharedTexts, type TextChange } from './shared-texts.ts'
+import { storedKeys } from './widgets/page-storage.ts'
 
-/** With the time that a disk takes, a crash costs about a second of typing. */
-const SEND_DELAY_MS = 700
-const RETRY_DELAY_MS = 5000
-
-interface Entry {
-  /** What the page has; a function still has to make it. Null when there is nothing to keep. */
-  latest: string | null | (() => string)
-  /** What main has, as far as this page knows. With an `id` a change may be told by difference. */
-  sent: { text: string; id: string | null } | null
-  isSent: boolean
-  /** The change whose answer is awaited. */
-  pending: string | null
-  timer: ReturnType<typeof setTimeout> | undefined
-  failure: string | null
+/** Keeps what is written within a second. */
+export interface PageStorage {
+  /** For texts; items are loaded. */
+  read(key: string): string | null
+  /** A function makes its text only when it is sent, read or flushed. */
+  write(key: string, text: string | (() => string)): void
+  remove(key: string): void
+  flush(key: string): void
 }
 
 export interface PageState extends PageStorage {
   /** Nothing can be read before. It never fails. */
   opened: Promise<void>
-  /** Whether there is such an item. */
+  /** Starts from what all windows have made of a text, and may run again when one was faster. */
+  change(key: string, next: TextChange): void
   has(key: string): boolean
   /** Of all that is kept, here or by the browser. */
   keys(): string[]
+  /** The text of an item. */
   load(key: string): Promise<string | null>
-  /** Why the latest text of a key can't be kept; null when it can. */
+  /** Why the latest text of an item can't be kept; null when it can. */
   failure(key: string): string | null
+  /** Hears of changed texts, also by other windows, and of failures. */
   subscribe(listener: () => void): () => void
   /** For a page that goes: whatever main doesn't have yet. */
   flushAll(): void
 }
 
-type Bridge = Pick<KelvoOS, 'openPageState' | 'readPageState' | 'changePageState'>
+type Bridge = Pick<KelvoOS, 'openPageState'> &
+  Parameters<typeof createSharedTexts>[0] &
+  Parameters<typeof createKeptItems>[0]
 
 /**
- * Page storage for what must not be lost: the main process writes it as carefully as saved files. A
- * key with a colon names an item among many, whose text is loaded only when it's needed. What was
- * in the browser's own storage under a key moves over when the key is first read.
+ * What must not be lost: the main process writes it as carefully as saved files. All windows share
+ * the short texts; items are long and loaded one by one. What was in the browser's own storage under
+ * a key moves over when the key is first read.
  */
 export function createPageState(bridge: Bridge): PageState {
-  const entries = new Map<string, Entry>()
   const listeners = new Set<() => void>()
-  let items = new Set<string>()
-  const opened = bridge.openPageState().then(
-    (kept) => {
-      items = new Set(kept.items)
-      for (const [key, text] of kept.texts) addKept(key, text)
-    },
-    (error) => console.error('[orrelin-os] Kept page state could not be read', error),
-  )
-
-  function add(key: string, entry: Pick<Entry, 'latest' | 'sent'>): Entry {
-    const added = { ...entry, isSent: true, pending: null, timer: undefined, failure: null }
-    entries.set(key, added)
-    return added
+  const tell = () => {
+    for (const listener of [...listeners]) listener()
   }
-
-  function addKept(key: string, text: string): void {
-    add(key, { latest: text, sent: { text, id: null } })
-  }
-
-  function put(key: string, latest: Entry['latest']): void {
-    const entry = entries.get(key) ?? add(key, { latest, sent: null })
-    entry.latest = latest
-    entry.isSent = false
-    sendLater(key, entry)
-  }
-
-  function sendLater(key: string, entry: Entry): void {
-    if (entry.pending !== null) return
-    const delay = entry.failure === null ? SEND_DELAY_MS : RETRY_DELAY_MS
-    entry.timer ??= setTimeout(() => void send(key, entry), delay)
-  }
-
-  function textOf(entry: Entry): string | null {
-    if (typeof entry.latest === 'function') entry.latest = entry.latest()
-    return entry.latest
-  }
-
-  async function send(key: string, entry: Entry): Promise<void> {
-    clearTimeout(entry.timer)
-    entry.timer = undefined
-    entry.isSent = true
-    const text = textOf(entry)
-    const { sent } = entry
-    if (text !== null && text === sent?.text && entry.failure === null) return
-
-    const id = crypto.randomUUID()
-    entry.pending = id
-    entry.sent = text === null ? null : { text, id }
-    const base = sent?.id ? sent : { text: '', id: null }
-    const change = text === null ? null : { id, after: base.id, ...difference(base.text, text) }
-    const answer = await bridge.changePageState(key, change).catch(
-      (error): PageStateAnswer => ({
-        ok: false,
-        error: { kind: 'refused', message: errorMessage(error) },
-      }),
-    )
-    // A later change that went out meanwhile has an answer of its own.
-    if (entry.pending !== id) return
-    entry.pending = null
-    settle(key, entry, answer)
-  }
-
-  function settle(key: string, entry: Entry, answer: PageStateAnswer): void {
-    const failureBefore = entry.failure
-    entry.failure = null
-    if (answer.ok) removeStored(key)
-    else {
-      const { kind, message } = answer.error
-      entry.isSent = false
-      if (kind !== 'not-written') entry.sent = null
-      if (kind !== 'unknown-base') entry.failure = message
-    }
-    if (!entry.isSent) sendLater(key, entry)
-    if (entry.failure !== failureBefore) for (const listener of listeners) listener()
-  }
-
-  /** The browser's own copy goes once main has the text. */
-  function takeOver(key: string): string | null {
-    const text = readStored(key)
-    if (text !== null) put(key, text)
-    return text
-  }
-
-  function has(key: string): boolean {
-    const entry = entries.get(key)
-    return entry ? entry.latest !== null : items.has(key) || readStored(key) !== null
-  }
-
-  /** Main has whatever this page made of it. */
-  function isSettled(key: string): boolean {
-    const entry = entries.get(key)
-    return !entry || (entry.isSent && entry.pending === null && entry.failure === null)
-  }
-
-  function flush(key: string): void {
-    const entry = entries.get(key)
-    if (entry && !entry.isSent) void send(key, entry)
-  }
+  const texts = createSharedTexts(bridge, tell)
+  const items = createKeptItems(bridge, tell)
+  const partOf = (key: string) => (isItemKey(key) ? items : texts)
+  const knownKeys = () => [...texts.keys(), ...items.keys()]
+  const has = (key: string) => partOf(key).has(key)
 
   return {
-    opened,
-    read(key) {
-      const entry = entries.get(key)
-      return entry ? textOf(entry) : takeOver(key)
-    },
-    write: put,
-    remove(key) {
-      if (has(key)) put(key, null)
-      removeStored(key)
-    },
-    flush,
+    opened: bridge.openPageState().then(
+      (kept) => {
+        items.hear(kept.items)
+        for (const [key, text] of kept.texts) texts.hear(key, text)
+      },
+      (error) => console.error('[orrelin-os] Kept page state could not be read', error),
+    ),
+    read: texts.read,
+    change: texts.change,
+    write: (key, text) => partOf(key).write(key, text),
+    remove: (key) => partOf(key).remove(key),
+    flush: (key) => partOf(key).flush(key),
     flushAll() {
-      for (const key of entries.keys()) flush(key)
+      for (const key of knownKeys()) partOf(key).flush(key)
     },
     has,
-    keys: () => [...new Set([...entries.keys(), ...items, ...storedKeys()])].filter(has),
-    async load(key) {
-      const text = isSettled(key) ? await bridge.readPageState(key).catch(() => null) : null
-      // Another window may have changed it, but what is written here meanwhile is newer.
-      if (isSettled(key)) {
-        entries.delete(key)
-        if (text !== null) addKept(key, text)
-      }
-      const entry = entries.get(key)
-      return entry ? textOf(entry) : takeOver(key)
-    },
-    failure: (key) => entries.get(key)?.failure ?? null,
+    keys: () => [...new Set([...knownKeys(), ...storedKeys()])].filter(has),
+    load: items.load,
+    failure: items.failure,
     subscribe(listener) {
       listeners.add(listener)
       return () => listeners.delete(listener)

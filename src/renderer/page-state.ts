@@ -1,6 +1,8 @@
 import { kelvoOS } from './bridge.ts'
 import { createPageState } from './create-page-state.ts'
 
+export type { PageState, PageStorage } from './create-page-state.ts'
+
 /** Asked for as soon as the page's program runs; `main.tsx` draws nothing before it has come. */
 export const pageState = createPageState(kelvoOS)
 

@@ -10,7 +10,8 @@ export interface AppWindows {
   windowFromEvent(page: Page): HostWindow | null
   /** Minimised windows count as not visible. */
   anyWindowVisible(): boolean
-  sendToAllWindows<C extends PushChannel>(channel: C, payload: PushPayload<C>): void
+  /** All but the page that knows already, if there is one. */
+  sendToAllWindows<C extends PushChannel>(channel: C, payload: PushPayload<C>, except?: Page): void
 }
 
 /** Pushes to one page alone, such as the owner of a terminal. */
@@ -34,8 +35,8 @@ export function createWindows(): AppWindows {
     firstWindow: () => live()[0] ?? null,
     windowFromEvent: (page) => live().find((window) => window.page === page) ?? live()[0] ?? null,
     anyWindowVisible: () => live().some((window) => window.isVisible && !window.isMinimized),
-    sendToAllWindows(channel, payload) {
-      for (const window of live()) sendTo(window.page, channel, payload)
+    sendToAllWindows(channel, payload, except) {
+      for (const { page } of live()) if (page !== except) sendTo(page, channel, payload)
     },
   }
 }

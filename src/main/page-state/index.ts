@@ -2,22 +2,29 @@ import { join } from 'node:path'
 import type { pageStateChannels } from '../../shared/channels/page-state.ts'
 import type { PageStateChange } from '../../shared/page-state/types.ts'
 import { record } from '../../shared/values.ts'
+import type { App } from '../application/app.ts'
 import type { HandlersOf } from '../application/handlers.ts'
 import { createKeptFiles, KEY_LIMIT } from './kept-files.ts'
 import { createKeptTexts } from './kept-texts.ts'
 
 /** Far more than an operator leaves unsaved; a page gone wild must not fill the disk. */
-const LIMITS = { count: 1000, textLength: 32_000_000, totalLength: 256_000_000 }
+const LIMITS = { count: 3000, textLength: 32_000_000, totalLength: 256_000_000 }
 
 /** What pages must not lose, such as unsaved edits and the arrangement of tabs. */
-export function createPageState(userDataFolder: string) {
+export function createPageState(app: App) {
   // Read while Chromium starts: the first window waits for its layout.
-  const texts = createKeptTexts(createKeptFiles(join(userDataFolder, 'page-state')), LIMITS)
+  const texts = createKeptTexts(createKeptFiles(join(app.startup.USER_DATA, 'page-state')), LIMITS)
   const handlers: HandlersOf<typeof pageStateChannels> = {
     'kelvo:openPageState': () => texts.list(),
     'kelvo:readPageState': (_page, key) => texts.read(checkedKey(key)),
     'kelvo:changePageState': (_page, key, change) =>
       texts.change(checkedKey(key), checkedChange(change)),
+    async 'kelvo:changeSharedText'(page, key, before, after) {
+      const shared = { key: checkedKey(key), text: checkedText(after) }
+      const text = await texts.replace(shared.key, checkedText(before), shared.text)
+      if (text === shared.text) app.sendToAllWindows('kelvo:sharedTextChanged', shared, page)
+      return text
+    },
   }
   return { handlers, stop: texts.stop }
 }
@@ -25,6 +32,11 @@ export function createPageState(userDataFolder: string) {
 function checkedKey(key: unknown): string {
   if (typeof key === 'string' && key !== '' && key.length <= KEY_LIMIT) return key
   throw new Error('Not a key of page state.')
+}
+
+function checkedText(text: unknown): string | null {
+  if (text === null || typeof text === 'string') return text
+  throw new Error('Not a text of page state.')
 }
 
 function checkedChange(change: unknown): PageStateChange | null {

@@ -26,6 +26,8 @@ export interface KeptLimits {
   totalLength: number
 }
 
+const RETRY_DELAY_MS = 5000
+
 /** The texts that pages hand over, each in its file soon after. */
 export function createKeptTexts(files: KeptFiles, limits: KeptLimits) {
   const kept = new Map<string, Kept>()
@@ -80,6 +82,24 @@ export function createKeptTexts(files: KeptFiles, limits: KeptLimits) {
     return hasRoom ? null : 'too many other unsaved texts are kept already'
   }
 
+  /** Answers once it is on disk. */
+  function put(key: string, text: string | null, id: string | null): Promise<void> {
+    const entry = kept.get(key) ?? add(key, text, 0)
+    entry.text = text
+    entry.size = text?.length ?? 0
+    entry.id = id
+    return write(key, entry)
+  }
+
+  function writeAgain(key: string, error: unknown): void {
+    console.error(`[orrelin-os] Page state is not written yet: ${writeProblem(error)}`)
+    const again = () => {
+      const entry = kept.get(key)
+      if (entry) write(key, entry).catch((error) => writeAgain(key, error))
+    }
+    setTimeout(again, RETRY_DELAY_MS).unref()
+  }
+
   return {
     async list(): Promise<KeptPageState> {
       await listed
@@ -111,16 +131,23 @@ export function createKeptTexts(files: KeptFiles, limits: KeptLimits) {
       const refused = text === null ? null : refusal(key, text.length)
       if (refused) return failure('refused', refused)
 
-      const entry = known ?? add(key, text, 0)
-      entry.text = text
-      entry.size = text?.length ?? 0
-      entry.id = change?.id ?? null
       try {
-        await write(key, entry)
+        await put(key, text, change?.id ?? null)
         return { ok: true }
       } catch (error) {
         return failure('not-written', writeProblem(error))
       }
+    },
+
+    /** Null stands for no text. Answers what holds, and writes it soon after. */
+    async replace(key: string, before: string | null, after: string | null) {
+      await listed
+      const now = kept.get(key)?.text ?? null
+      if (now !== before || now === after) return now
+      const refused = after === null ? null : refusal(key, after.length)
+      if (refused) throw new Error(refused)
+      put(key, after, null).catch((error) => writeAgain(key, error))
+      return after
     },
 
     /** Writes at once what isn't on disk yet, and from now on whatever still comes. */

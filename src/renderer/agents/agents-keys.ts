@@ -1,4 +1,5 @@
 import type { AgentsScreen } from './agents-screen.ts'
+import { storedRosterPrefs } from './roster/roster-rules.ts'
 
 export const CARD_SELECTOR = '[data-agent-card]'
 
@@ -42,13 +43,13 @@ export function pressAgentsKey(screen: AgentsScreen, root: HTMLElement, key: str
 
 /** One thing a press, the innermost first. */
 function stepBack({ state, navigation, roster, announce }: AgentsScreen): boolean {
-  const { transcript, helpOpen, selectedId, prefs, search } = state.get()
+  const { transcript, helpOpen, selectedId, search } = state.get()
   if (transcript) state.set({ transcript: null })
   else if (helpOpen) state.set({ helpOpen: false })
   else if (selectedId !== null) {
     navigation.returnToRoster()
     announce('Back to the roster.')
-  } else if (prefs.filter !== 'all') roster.setFilter('all')
+  } else if (storedRosterPrefs.get().filter !== 'all') roster.setFilter('all')
   else if (search) {
     state.set({ search: '' })
     announce('Search cleared.')

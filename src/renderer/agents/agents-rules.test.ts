@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { AutomationInventory } from '../../shared/agents/core-agents.ts'
 import type { MindAgent } from '../../shared/agents/mind.ts'
 import type { SessionMeta } from '../../shared/terminals/types.ts'
+import { pageState } from '../page-state.ts'
 import { AGENT_PERSONAS } from '../personas/catalogue.ts'
 import { buildRoster } from './core-link/registry-persona.ts'
 import { buildContinueSessionPrompt } from './dock/session-words.ts'
@@ -14,7 +15,7 @@ import {
 } from './roster/roster-rules.ts'
 import { SAMPLE_AGENT_SESSION } from './sessions/sample-session.ts'
 import { latestSessions, summarizeSessionsByAgent } from './sessions/session-stats.ts'
-import { loadAgentStates } from './state/agent-states.ts'
+import { storedAgentStates } from './state/agent-states.ts'
 
 const DAY_MS = 86_400_000
 const NOW = Date.parse('2026-03-10T12:00:00Z')
@@ -97,7 +98,8 @@ test('a damaged setup of one agent leaves the others as they were', () => {
     truvo: 'broken',
     lumo: { installed: {}, activity: [null, { detail: 5 }] },
   })
-  const states = loadAgentStates({ read: () => stored })
+  pageState.write('orrelin-os/agent-state-v1', stored)
+  const states = storedAgentStates.get()
   expect([...states.keys()]).toEqual(['oskin', 'lumo'])
   expect(states.get('oskin')).toEqual({
     connected: ['gmail'],
@@ -107,7 +109,8 @@ test('a damaged setup of one agent leaves the others as they were', () => {
     activity: [activity],
   })
   expect(states.get('lumo')?.activity).toEqual([{ ts: '', kind: 'configured', detail: '5' }])
-  expect(loadAgentStates({ read: () => '{"oskin"' }).size).toBe(0)
+  pageState.write('orrelin-os/agent-state-v1', '{"oskin"')
+  expect(storedAgentStates.get().size).toBe(0)
 })
 
 test('a prompt about a saved session is one line, free of keys', () => {

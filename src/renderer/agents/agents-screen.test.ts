@@ -2,20 +2,21 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import type { SessionMeta } from '../../shared/terminals/types.ts'
+import { pageState } from '../page-state.ts'
+import { forgetAll } from '../test-page-state.ts'
 import { createAgentsScreen } from './agents-screen.ts'
 import { readCoreStatus } from './core-link/core-status.ts'
 import { describeCoreLinkChip } from './core-link/core-words.ts'
 import { buildRegistryOnlyPersona } from './core-link/registry-persona.ts'
+import { storedTour } from './guidance/tour-state.ts'
 import { findTourTarget } from './guidance/tour-target.ts'
 import { SAMPLE_AGENT_SESSION } from './sessions/sample-session.ts'
 
-vi.mock('../bridge.ts', () => ({
-  kelvoOS: { openPageState: async () => ({ texts: [], items: [] }) },
-}))
+vi.mock('../bridge.ts', () => ({ kelvoOS: {} }))
 
 beforeEach(() => {
   vi.useFakeTimers()
-  localStorage.clear()
+  forgetAll()
 })
 afterEach(() => void vi.useRealTimers())
 
@@ -36,7 +37,7 @@ function setup(members: Partial<KelvoOS> = {}) {
   }
   const screen = createAgentsScreen({
     bridge: bridge as unknown as KelvoOS,
-    storage: { read: () => null, write() {}, remove() {}, load: async () => null },
+    storage: { write() {}, remove() {}, load: async () => null },
     root: { current: document.body },
     onNavigate() {},
   })
@@ -54,7 +55,7 @@ test.each(['{"pins":', '[]', '"text"', '{"steps":1,"sort":"constructor","perAgen
   (damaged) => {
     const fresh = setup().state()
     const names = ['roster', 'coreStatus', 'sessionsSeen', 'tour', 'next']
-    for (const name of names) localStorage.setItem(`orrelin.agents.${name}.v1`, damaged)
+    for (const name of names) pageState.write(`orrelin.agents.${name}.v1`, damaged)
     expect(setup().state()).toEqual(fresh)
   },
 )
@@ -195,5 +196,5 @@ test('the tour ends with its third step, in whichever order', () => {
   screen.tour.report('install')
   screen.navigation.openProfile('oskin')
   expect(state().announcement).toBe('Onboarding complete — the Order is yours.')
-  expect(state().tour.completedAt).toBeTruthy()
+  expect(storedTour.get().completedAt).toBeTruthy()
 })

@@ -25,7 +25,7 @@ interface ScreenOptions {
 
 /** Joins what the Agents screen knows with what the operator can do there. Made once a screen. */
 export function createAgentsScreen({ bridge, storage, root, onNavigate }: ScreenOptions) {
-  const state = createStore(initialAgentsState(storage))
+  const state = createStore(initialAgentsState())
 
   /** Each text replaces the last one of its line, and goes after a while. */
   function createLine(line: 'announcement' | 'notice', usualMs: number) {

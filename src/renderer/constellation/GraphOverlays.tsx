@@ -3,6 +3,7 @@ import { CONSTELLATION_SEATS } from '../../shared/constellation/seats.ts'
 import { Button } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
 import { useWorkbench, useWorkspaceDock } from '../workbench/dock-context.ts'
+import { useStore } from '../workbench/store.ts'
 import { activeFolder } from '../workbench/workbench-state.ts'
 import { ConstellationSelectionHud } from './ConstellationSelectionHud.tsx'
 import { VIEW_MODE } from './constellation.ts'
@@ -16,7 +17,12 @@ import { ConstellationAgentLegend } from './guidance/ConstellationAgentLegend.ts
 import { ConstellationFirstLightChecklist } from './guidance/ConstellationFirstLightChecklist.tsx'
 import { ConstellationHelpPopover } from './guidance/ConstellationHelpPopover.tsx'
 import { ConstellationTour } from './guidance/ConstellationTour.tsx'
-import { type FirstLightKey, isAllDone } from './guidance/first-light.ts'
+import {
+  type FirstLightKey,
+  isAllDone,
+  storedChecklist,
+  storedLegend,
+} from './guidance/first-light.ts'
 import { useFirstLight } from './guidance/use-first-light.ts'
 
 /** What lies over the graph. In focus mode only what was asked for does. */
@@ -98,10 +104,10 @@ function Guides() {
   const { onConnectFolder, onUpdateChromeSettings } = useWorkspaceDock()
   const isFolderGraph = useIsFolderGraph()
   const isLegendHidden = useWorkbench(({ chromeSettings }) => chromeSettings.branchesHidden)
-  const isLegendCollapsed = useConstellationState(({ legendCollapsed }) => legendCollapsed)
+  const isLegendCollapsed = useStore(storedLegend, ({ collapsed }) => collapsed)
   const tourStep = useConstellationState((all) => all.tourStep)
   const interactions = useConstellationState((all) => all.interactions)
-  const checklist = useConstellationState((all) => all.checklist)
+  const checklist = useStore(storedChecklist)
   const hasSelection = useConstellationState(({ selection }) => selection !== null)
   const besideLegend = isLegendHidden ? undefined : styles.besideLegend
   const connect = () => void onConnectFolder()
@@ -159,7 +165,7 @@ function Help() {
   const isFolderGraph = useIsFolderGraph()
   const isLegendHidden = useWorkbench(({ chromeSettings }) => chromeSettings.branchesHidden)
   const isOpen = useConstellationState(({ helpOpen }) => helpOpen)
-  const isDone = useConstellationState(({ checklist }) => isAllDone(checklist))
+  const isDone = useStore(storedChecklist, isAllDone)
   const close = () => state.set({ helpOpen: false })
   if (!isOpen) return null
   return (

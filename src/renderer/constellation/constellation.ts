@@ -5,7 +5,6 @@ import type { ConstellationSeat } from '../../shared/constellation/seats.ts'
 import type { FileEntry, WorkspaceMapNode } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
-import { writeStored } from '../widgets/page-storage.ts'
 import { createToast } from '../workbench/shell-parts.ts'
 import { createStore } from '../workbench/store.ts'
 import { createDockActions } from './docks/dock-actions.ts'
@@ -24,9 +23,8 @@ import {
   recentEntryToFolderEntry,
   recordCommand,
   recordOpen,
+  storedContext,
   togglePin,
-  WORKBENCH_CONTEXT_KEY,
-  type WorkbenchContextRecord,
 } from './workbench-context.ts'
 
 const TOAST_MS = 3200
@@ -43,16 +41,8 @@ export function createConstellation(bridge: KelvoOS, panelId: string) {
   let shownWorkspace = ''
   let place = ''
 
-  function changeContext(
-    change: (context: WorkbenchContextRecord) => WorkbenchContextRecord,
-  ): void {
-    const context = change(state.get().context)
-    state.set({ context })
-    writeStored(WORKBENCH_CONTEXT_KEY, JSON.stringify(context))
-  }
-
   const rememberOpen = (entry: RecentFileEntry, nodeId = state.get().selectedNodeId) =>
-    changeContext((context) => recordOpen(context, nodeId, entry))
+    storedContext.change((context) => recordOpen(context, nodeId, entry))
 
   /** Only while there is a graph to hear it. */
   function post(message: ControlMessage): void {
@@ -109,9 +99,9 @@ export function createConstellation(bridge: KelvoOS, panelId: string) {
       ),
     reveal: (path: string) => attempt(bridge.revealPath(path), 'Reveal failed: '),
     togglePin: (nodeId: string, entry: RecentFileEntry) =>
-      changeContext((context) => togglePin(context, nodeId, entry)),
+      storedContext.change((context) => togglePin(context, nodeId, entry)),
     recordCommand: (id: string, label: string) =>
-      changeContext((context) => recordCommand(context, { id, label, ts: Date.now() })),
+      storedContext.change((context) => recordCommand(context, { id, label, ts: Date.now() })),
     setFrame(element: HTMLIFrameElement): () => void {
       frame = element
       return () => {

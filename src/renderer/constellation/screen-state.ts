@@ -1,14 +1,7 @@
 import { isSuggestedSpace } from '../../shared/constellation/model-types.ts'
-import { readStored } from '../widgets/page-storage.ts'
 import type { ToastMessage } from '../widgets/Toast.tsx'
 import type { Store } from '../workbench/store.ts'
 import { type DockPosition, emptyDock, type WorkbenchDockState } from './docks/dock-tabs.ts'
-import { type ChecklistRecord, readChecklist, readLegendCollapsed } from './guidance/first-light.ts'
-import {
-  readWorkbenchContext,
-  WORKBENCH_CONTEXT_KEY,
-  type WorkbenchContextRecord,
-} from './workbench-context.ts'
 
 /** What the operator chose in the graph, the legend or the finder. */
 export interface ConstellationSelection {
@@ -40,11 +33,8 @@ export interface ConstellationState extends Record<DockPosition, WorkbenchDockSt
   paletteOpen: boolean
   helpOpen: boolean
   finder: { intent: 'files' | null } | null
-  context: WorkbenchContextRecord
   /** The step of the tour that shows; null while it doesn't. */
   tourStep: number | null
-  legendCollapsed: boolean
-  checklist: ChecklistRecord
 }
 
 export type ConstellationStore = Store<ConstellationState>
@@ -65,10 +55,7 @@ export function initialConstellation(): ConstellationState {
     paletteOpen: false,
     helpOpen: false,
     finder: null,
-    context: readWorkbenchContext(readStored(WORKBENCH_CONTEXT_KEY)),
     tourStep: null,
-    legendCollapsed: readLegendCollapsed(),
-    checklist: readChecklist(),
   }
 }
 

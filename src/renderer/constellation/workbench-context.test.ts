@@ -12,16 +12,16 @@ const entry = (name: string) => makeRecentFileEntry({ path: `/shop/${name}`, rel
 const EMPTY = readWorkbenchContext(null)
 
 test.each([
-  ['no text of ours'],
-  ['7'],
-  ['{"recentByNode": [], "pinnedByNode": "x", "recentCommands": {"length": 1}}'],
-])('%s reads as nothing', (stored) => expect(readWorkbenchContext(stored)).toEqual(EMPTY))
+  ['no record'],
+  [7],
+  [{ recentByNode: [], pinnedByNode: 'x', recentCommands: { length: 1 } }],
+])('%j reads as nothing', (stored) => expect(readWorkbenchContext(stored)).toEqual(EMPTY))
 
 test('what was stored well survives what was not', () => {
-  const stored = JSON.stringify({
+  const stored = {
     recentByNode: { root: [entry('a.md'), null, { name: 'x' }], mail: 'constructor' },
     recentCommands: [{ id: 'cleanup', label: 'Clean up', ts: 1 }, 'x'],
-  })
+  }
   expect(readWorkbenchContext(stored)).toEqual({
     recentByNode: { root: [entry('a.md')], mail: [] },
     pinnedByNode: {},

@@ -1,5 +1,6 @@
 import type { FileEntry } from '../../shared/files/types.ts'
-import { isRecord, parseJson, record, text } from '../../shared/values.ts'
+import { isRecord, record, text } from '../../shared/values.ts'
+import { createStoredRecord } from '../workbench/stored-record.ts'
 
 /** What the operator did around each node of the graph, kept from one start to the next. */
 export interface WorkbenchContextRecord {
@@ -22,14 +23,14 @@ export interface RecentCommand {
   ts: number
 }
 
-export const WORKBENCH_CONTEXT_KEY = 'kelvo-os:workbench-context:v1'
+const WORKBENCH_CONTEXT_KEY = 'kelvo-os:workbench-context:v1'
 const WORKBENCH_RECENT_LIMIT = 8
 const WORKBENCH_PIN_LIMIT = 12
 const WORKBENCH_RECENT_COMMAND_LIMIT = 8
 
 /** From whatever was stored: what can't be understood is left out, the rest stays. */
-export function readWorkbenchContext(stored: string | null): WorkbenchContextRecord {
-  const { recentByNode, pinnedByNode, recentCommands } = record(parseJson(stored))
+export function readWorkbenchContext(stored: unknown): WorkbenchContextRecord {
+  const { recentByNode, pinnedByNode, recentCommands } = record(stored)
   return {
     recentByNode: readNodeLists(recentByNode),
     pinnedByNode: readNodeLists(pinnedByNode),
@@ -38,6 +39,8 @@ export function readWorkbenchContext(stored: string | null): WorkbenchContextRec
       .map(({ id, label, ts }) => ({ id: text(id), label: text(label), ts: Number(ts) || 0 })),
   }
 }
+
+export const storedContext = createStoredRecord(WORKBENCH_CONTEXT_KEY, readWorkbenchContext)
 
 function readNodeLists(stored: unknown): Record<string, RecentFileEntry[]> {
   const lists = Object.entries(record(stored)).map(([nodeId, entries]) => [

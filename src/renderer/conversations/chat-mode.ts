@@ -1,4 +1,4 @@
-import { readStored } from '../widgets/page-storage.ts'
+import { pageState } from '../page-state.ts'
 
 /** Quick replies, or work in a session of its own. */
 export type ChatMode = 'consult' | 'work'
@@ -8,5 +8,5 @@ export function chatModeKey(workspaceId: string | undefined, personaId: string):
 }
 
 export function readChatMode(key: string): ChatMode {
-  return readStored(key) === 'work' ? 'work' : 'consult'
+  return pageState.read(key) === 'work' ? 'work' : 'consult'
 }

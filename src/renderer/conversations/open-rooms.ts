@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react'
 import { text } from '../../shared/values.ts'
 import type { WorkspaceRecord } from '../../shared/workspaces/types.ts'
-import { readStored, writeStored } from '../widgets/page-storage.ts'
+import { pageState } from '../page-state.ts'
 import { takePendingChatRoom } from '../workbench/chat-hand-off.ts'
 import { useWorkbench } from '../workbench/dock-context.ts'
 import { useWindowEvent } from '../workbench/window-events.ts'
@@ -25,7 +25,7 @@ function chatRoomKey(workspaceId: string | undefined): string {
 }
 
 function rememberedRoom(workspaceId: string | undefined): string {
-  const room = readStored(chatRoomKey(workspaceId))
+  const room = pageState.read(chatRoomKey(workspaceId))
   return room !== null && isKnownChatRoom(room) ? room : BOARDROOM_ROOM.id
 }
 
@@ -70,7 +70,7 @@ export function useOpenRooms(workspace: WorkspaceRecord | null) {
   }
 
   function select(id: string): void {
-    writeStored(chatRoomKey(workspaceId), id)
+    pageState.write(chatRoomKey(workspaceId), id)
     show(id)
   }
 

@@ -1,9 +1,9 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { kelvoOS } from '../bridge.ts'
 import { useCloseGuard } from '../docks/close-guards.ts'
+import { pageState } from '../page-state.ts'
 import { isTerminalCloseConfirmEnabled } from '../terminals/terminal-close.ts'
 import { useScreenHotkeys } from '../widgets/hotkey-router.ts'
-import { readStored, writeStored } from '../widgets/page-storage.ts'
 import { useWorkbench } from '../workbench/dock-context.ts'
 import { useStore } from '../workbench/store.ts'
 import type { ScreenProps } from '../workbench/view.ts'
@@ -58,13 +58,13 @@ export function AgentGrid({ active, visible, panelId }: ScreenProps) {
 function makeGrid(): Grid {
   const grid = createGrid({
     bridge: kelvoOS,
-    storage: { read: readStored, write: writeStored },
+    storage: { read: pageState.read, write: pageState.write },
     confirm: (question) => window.confirm(question),
     prompt: (question, suggestion) => window.prompt(question, suggestion),
   })
   grid.change({
-    isRailShown: readStored(RAIL_KEY) !== 'hidden',
-    isMinimapShown: readStored(MINIMAP_KEY) !== '0',
+    isRailShown: pageState.read(RAIL_KEY) !== 'hidden',
+    isMinimapShown: pageState.read(MINIMAP_KEY) !== '0',
   })
   return grid
 }
@@ -72,8 +72,8 @@ function makeGrid(): Grid {
 function useStoredParts({ state }: Grid): void {
   const isRailShown = useStore(state, (grid) => grid.isRailShown)
   const isMinimapShown = useStore(state, (grid) => grid.isMinimapShown)
-  useEffect(() => writeStored(RAIL_KEY, isRailShown ? 'shown' : 'hidden'), [isRailShown])
-  useEffect(() => writeStored(MINIMAP_KEY, isMinimapShown ? '1' : '0'), [isMinimapShown])
+  useEffect(() => pageState.write(RAIL_KEY, isRailShown ? 'shown' : 'hidden'), [isRailShown])
+  useEffect(() => pageState.write(MINIMAP_KEY, isMinimapShown ? '1' : '0'), [isMinimapShown])
 }
 
 /** The folder of the active workspace is the grid's scope; the others name what runs in them. */

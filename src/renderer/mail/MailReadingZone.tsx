@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { readStored, writeStored } from '../widgets/page-storage.ts'
+import { pageState } from '../page-state.ts'
 import { useStore } from '../workbench/store.ts'
 import { KeptDrafts, MailReplyVoiceHint } from './DraftOffers.tsx'
 import { discard, draftKey, dropKept, openKept, write } from './drafts.ts'
@@ -27,8 +27,8 @@ export function MailReadingZone({ hub, children }: MailReadingZoneProps) {
   const [hasVoiceHint, setVoiceHint] = useState(false)
 
   function offerVoiceHint(): void {
-    if (readStored(MAIL_VOICE_HINT_KEY) !== null) return
-    writeStored(MAIL_VOICE_HINT_KEY, String(Date.now()))
+    if (pageState.read(MAIL_VOICE_HINT_KEY) !== null) return
+    pageState.write(MAIL_VOICE_HINT_KEY, String(Date.now()))
     setVoiceHint(true)
   }
 

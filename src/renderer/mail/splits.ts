@@ -4,8 +4,9 @@ import {
   otherThreadParticipants,
 } from '../../shared/mail/address.ts'
 import type { MailThreadMeta } from '../../shared/mail/types.ts'
-import { parseJson, textList } from '../../shared/values.ts'
-import { readStored, writeStored } from '../widgets/page-storage.ts'
+import { textList } from '../../shared/values.ts'
+import { pageState } from '../page-state.ts'
+import { createStoredRecord } from '../workbench/stored-record.ts'
 
 /** In the order of their tabs and keys. */
 export const MAIL_SPLITS = [
@@ -27,7 +28,7 @@ const GMAIL_FEED_CATEGORIES = [
   'CATEGORY_SOCIAL',
 ]
 const INTERNAL_MAIL_DOMAINS: ReadonlySet<string> = new Set(
-  (readStored('orrelin.internalDomains') ?? '')
+  (pageState.read('orrelin.internalDomains') ?? '')
     .split(',')
     .map((domain) => domain.trim().toLowerCase())
     .filter(Boolean),
@@ -75,11 +76,6 @@ export function groupThreadsBySplit(
   return groups
 }
 
-export function loadVipAddresses(): string[] {
-  return textList(parseJson(readStored(MAIL_VIP_KEY))).map((entry) => entry.toLowerCase())
-}
-
-export function saveVipAddresses(addresses: readonly string[]): void {
-  const entries = new Set(addresses.map((address) => address.toLowerCase()))
-  writeStored(MAIL_VIP_KEY, JSON.stringify([...entries].sort()))
-}
+export const storedVips = createStoredRecord(MAIL_VIP_KEY, (stored) =>
+  textList(stored).map((entry) => entry.toLowerCase()),
+)

@@ -2,26 +2,21 @@ import { useMemo, useState } from 'react'
 import type { NotificationItem } from '../../shared/notifications/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
-import { readStored, writeStored } from '../widgets/page-storage.ts'
-import { sendWindowEvent, useWindowEvent } from '../workbench/window-events.ts'
+import { pageState } from '../page-state.ts'
+import { useStoredText } from '../workbench/stored-record.ts'
+import { sendWindowEvent } from '../workbench/window-events.ts'
 import { type Decisions, groupInbox, isNew, isTime, seenUpTo } from './inbox.ts'
 import { useNotifications } from './use-notifications.ts'
 
 const NOTIFICATIONS_LAST_SEEN_KEY = 'orrelin-os.notifications-last-seen.v1'
 
-function readLastSeen(): string {
-  const stored = readStored(NOTIFICATIONS_LAST_SEEN_KEY) ?? ''
-  return isTime(stored) ? stored : ''
-}
-
 /** The inbox as the operator sees it, their latest decisions included. */
 export function useInbox() {
   const { value, error, isLoading, refresh } = useNotifications()
-  const [lastSeen, setLastSeen] = useState(readLastSeen)
+  const stored = useStoredText(NOTIFICATIONS_LAST_SEEN_KEY) ?? ''
+  const lastSeen = isTime(stored) ? stored : ''
   const [decisions, setDecisions] = useState<Decisions>(new Map())
   const [refusal, setRefusal] = useState('')
-  // The inbox may be open twice.
-  useWindowEvent('orrelin:notifications-seen', () => setLastSeen(readLastSeen))
 
   const items = value?.items ?? []
   const now = new Date().toISOString()
@@ -57,11 +52,8 @@ export function useInbox() {
     decide,
     refresh,
     markAllRead(): void {
-      const seen = seenUpTo(items, now)
-      writeStored(NOTIFICATIONS_LAST_SEEN_KEY, seen)
+      pageState.write(NOTIFICATIONS_LAST_SEEN_KEY, seenUpTo(items, now))
       sendWindowEvent('orrelin:notifications-seen')
-      // Also where nothing can be stored.
-      setLastSeen(seen)
     },
   }
 }

@@ -1,15 +1,8 @@
 import { Component, type ReactNode } from 'react'
 import { errorMessage } from '../../shared/values.ts'
-import { TERMINAL_DOCK_LAYOUT_KEY, TOP_DOCK_LAYOUT_KEY } from '../docks/layout-rules.ts'
-import { pageState } from '../page-state.ts'
+import { resetLayout } from '../docks/layout-storage.ts'
 import { Button } from '../widgets/Button.tsx'
 import styles from './RendererErrorBoundary.module.css'
-
-function resetLayout(): void {
-  pageState.remove(TOP_DOCK_LAYOUT_KEY)
-  pageState.remove(TERMINAL_DOCK_LAYOUT_KEY)
-  location.reload()
-}
 
 /** Replaces a workbench that can't be drawn. A saved layout may be what breaks it, so it can go. */
 export class RendererErrorBoundary extends Component<{ children: ReactNode }> {
@@ -35,7 +28,14 @@ export class RendererErrorBoundary extends Component<{ children: ReactNode }> {
           <Button look="primary" onClick={() => location.reload()}>
             Reload
           </Button>
-          <Button onClick={resetLayout}>Reset layout</Button>
+          <Button
+            onClick={() => {
+              resetLayout()
+              location.reload()
+            }}
+          >
+            Reset layout
+          </Button>
         </div>
       </main>
     )

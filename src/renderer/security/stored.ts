@@ -1,8 +1,8 @@
 import { record } from '../../shared/values.ts'
+import { createStoredRecord } from '../workbench/stored-record.ts'
 import { loadSecurityChecklist } from './model/checklist.ts'
 import { loadPostureJournal } from './model/journal.ts'
 import { readRiskAcks } from './model/risks.ts'
-import { createStoredRecord } from './stored-record.ts'
 
 /** Null until the tour was finished or skipped. */
 interface IntroState {

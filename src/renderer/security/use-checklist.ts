@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react'
 import type { SecurityPosture } from '../../shared/security/types.ts'
 import type { UpdateStatus } from '../../shared/updates/types.ts'
+import { useStore } from '../workbench/store.ts'
 import {
   type ChecklistStepId,
   checklistOf,
@@ -13,7 +14,6 @@ import {
 } from './model/checklist.ts'
 import type { RiskRow } from './model/risks.ts'
 import { storedChecklist, storedIntro } from './stored.ts'
-import { useStoredRecord } from './stored-record.ts'
 
 interface ChecklistSources {
   coreRoot: string
@@ -24,7 +24,7 @@ interface ChecklistSources {
 
 /** The setup checklist of this Core, ticked off and reopened by what is measured. */
 export function useChecklist({ coreRoot, posture, activeRisks, announce }: ChecklistSources) {
-  const state = checklistOf(useStoredRecord(storedChecklist), coreRoot)
+  const state = checklistOf(useStore(storedChecklist), coreRoot)
   const { expandedRisks } = state
   const isHidden = state.dismissedAt !== undefined
   const steps = checklistSteps(state)

@@ -1,13 +1,13 @@
+import { useStore } from '../workbench/store.ts'
 import { journalOf } from './model/journal.ts'
 import { storedJournal } from './stored.ts'
-import { useStoredRecord } from './stored-record.ts'
 import type { Messages } from './use-messages.ts'
 
 export function useJournal(
   coreRoot: string,
   { announce, showToast }: Pick<Messages, 'announce' | 'showToast'>,
 ) {
-  const journal = journalOf(useStoredRecord(storedJournal), coreRoot)
+  const journal = journalOf(useStore(storedJournal), coreRoot)
   function clear(): void {
     const { entries } = journal
     storedJournal.change(() => ({ coreRoot, entries: [] }))

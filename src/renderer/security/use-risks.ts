@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import type { SecurityPosture } from '../../shared/security/types.ts'
+import { useStore } from '../workbench/store.ts'
 import { acknowledgeRisk, type RiskRow, restoreRisk, riskRows, splitRisks } from './model/risks.ts'
 import { storedRiskAcks } from './stored.ts'
-import { useStoredRecord } from './stored-record.ts'
 import type { Messages } from './use-messages.ts'
 
 /** The risks of the posture, and those among them that the operator accepts. */
@@ -10,7 +10,7 @@ export function useRisks(
   posture: SecurityPosture | null,
   { announce, showToast }: Pick<Messages, 'announce' | 'showToast'>,
 ) {
-  const acks = useStoredRecord(storedRiskAcks)
+  const acks = useStore(storedRiskAcks)
   const { active, acked } = useMemo(
     () => splitRisks(posture ? riskRows(posture) : [], acks),
     [posture, acks],

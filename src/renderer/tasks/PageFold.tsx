@@ -1,16 +1,9 @@
 import { type ReactNode, useContext, useState } from 'react'
+import { pageState } from '../page-state.ts'
 import { classNames } from '../widgets/class-names.ts'
-import { readStored, writeStored } from '../widgets/page-storage.ts'
 import { PanelSeenContext } from '../workbench/panel-seen.ts'
+import { useStoredText } from '../workbench/stored-record.ts'
 import styles from './PageFold.module.css'
-
-export function readTasksFoldOpen(key: string): boolean {
-  return readStored(key) === 'open'
-}
-
-export function writeTasksFoldOpen(key: string, isOpen: boolean): void {
-  writeStored(key, isOpen ? 'open' : 'closed')
-}
 
 interface PageFoldProps {
   storageKey: string
@@ -26,16 +19,16 @@ interface PageFoldProps {
  */
 export function PageFold({ storageKey, label, summary, children }: PageFoldProps) {
   const isSeen = useContext(PanelSeenContext)
-  const [isOpen, setOpen] = useState(() => readTasksFoldOpen(storageKey))
+  const isOpen = useStoredText(storageKey) === 'open'
   const [wasOpen, setWasOpen] = useState(isOpen)
   if (isOpen && !wasOpen) setWasOpen(true)
-  function toggle(): void {
-    setOpen(!isOpen)
-    writeTasksFoldOpen(storageKey, !isOpen)
-  }
   return (
     <section aria-label={label} className={classNames(styles.fold, isOpen && styles.open)}>
-      <button type="button" aria-expanded={isOpen} onClick={toggle}>
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        onClick={() => pageState.write(storageKey, isOpen ? 'closed' : 'open')}
+      >
         <span aria-hidden="true">▸</span>
         <strong>{label}</strong>
         {summary}

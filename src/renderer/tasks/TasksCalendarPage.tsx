@@ -10,17 +10,17 @@ import { scrollBehavior } from '../widgets/motion.ts'
 import { ErrorNote } from '../widgets/Note.tsx'
 import { Page } from '../widgets/Page.tsx'
 import { useWorkbench, useWorkspaceDock } from '../workbench/dock-context.ts'
+import { useStore } from '../workbench/store.ts'
 import { useRequest } from '../workbench/use-request.ts'
 import type { ScreenProps } from '../workbench/view.ts'
 import { activeWorkspaceId } from '../workbench/workbench-state.ts'
 import { PageFolds } from './PageFolds.tsx'
 import { useTaskFlashMessage } from './parts/flash.ts'
-import { usePersistedTaskState } from './parts/persisted-state.ts'
 import { TaskFlashLine } from './parts/TaskFlashLine.tsx'
 import { useEveryMinute, useTodayKey } from './parts/today-key.ts'
 import { doneToday } from './queue/queue-view.ts'
 import { type TasksQueueHandle, TasksQueuePanel } from './queue/TasksQueuePanel.tsx'
-import { normalizeTaskViewPrefs, TASKS_VIEW_KEY } from './queue/view-preferences.ts'
+import { storedViewPrefs } from './queue/view-preferences.ts'
 import { useTaskStore } from './store/use-task-store.ts'
 import styles from './TasksCalendarPage.module.css'
 import { handToAgent, taskFolder } from './task-hand-over.ts'
@@ -50,7 +50,7 @@ export function TasksCalendarPage(props: ScreenProps) {
   const { flash, announce, clearFlash } = useTaskFlashMessage()
   const queue = useTaskStore(announce, visible)
   const calendar = useTasksCalendar()
-  const [viewPrefs, setViewPrefs] = usePersistedTaskState(TASKS_VIEW_KEY, normalizeTaskViewPrefs)
+  const boardMode = useStore(storedViewPrefs, (prefs) => prefs.boardMode)
   const [isCalendarExplained, setCalendarExplained] = useState(false)
   const parents = useRequest('tasks-parent-supported', kelvoOS.tasksParentSupported)
   const todayKey = useTodayKey()
@@ -125,7 +125,7 @@ export function TasksCalendarPage(props: ScreenProps) {
         }
       >
         {calendar.error && <ErrorNote message={calendar.error} />}
-        <div className={styles.day} data-layout={viewPrefs.boardMode}>
+        <div className={styles.day} data-layout={boardMode}>
           <div className={styles.plan}>
             <TodayPlanSection
               ready={queue.loadedOnce && (calendar.report !== null || !calendar.isLoading)}
@@ -145,8 +145,6 @@ export function TasksCalendarPage(props: ScreenProps) {
               ref={panel}
               active={active}
               queue={queue}
-              viewPrefs={viewPrefs}
-              setViewPrefs={setViewPrefs}
               boardRef={board}
               announce={announce}
               onOpenTaskTerminal={openTerminal}

@@ -4,17 +4,25 @@ import { readTaskRecord } from '../../shared/tasks/contract.ts'
 import { countLanes } from '../../shared/team/lanes.ts'
 import type { TeamAlert, TeamOwnerCard } from '../../shared/team/types.ts'
 import { quoteForShell } from '../../shared/terminals/typed-text.ts'
+import { pageState } from '../page-state.ts'
+import { forgetAll } from '../test-page-state.ts'
 import { splitText } from '../widgets/LongText.tsx'
 import { type AlertWork, teamAlertActions } from './alerts/alert-actions.ts'
 import { createAlertDesk } from './alerts/alert-desk.ts'
 import { sanitizeChatBrief } from './chat/brief.ts'
 import { openTasks } from './drawer/use-drawer-tasks.ts'
 import { mergeTeamOwners, storedAssigneeId } from './owners/merge-owners.ts'
-import { createTeamMarks, snoozedUntil, teamCapacity } from './screen/team-marks.ts'
+import {
+  snoozedUntil,
+  storedReviewed,
+  storedSnoozes,
+  teamCapacity,
+  teamMarks,
+} from './screen/team-marks.ts'
 import { createTeamScreen } from './screen/team-screen.ts'
 import { isSessionUnreviewed } from './sessions/transcripts.ts'
 
-beforeEach(() => localStorage.clear())
+beforeEach(forgetAll)
 
 const row = (id: string, label: string, kind: TeamOwnerCard['kind'], total = 0): TeamOwnerCard => ({
   ...{ id, label, kind, role: '', status: '', color: '', email: null },
@@ -111,40 +119,37 @@ it('settles an alert whose task has changed since, and tells why one stays', asy
   expect(state.get().progress[missed.id]?.failure?.message).toMatch(/^Task revision unavailable/)
 })
 
-test('page storage may hold nonsense, or refuse', () => {
-  localStorage.setItem('orrelin.team.alerts.acked', '[7, {"id": "x", "until": "soon"}, {"id": 1}]')
-  localStorage.setItem('orrelin.team.hints', '{"a"')
-  localStorage.setItem('orrelin.team.sessions.reviewed', '{"baseline": 7, "files": [1, "a.md"]}')
-  localStorage.setItem('orrelin.team.capacity', '"99"')
-  const marks = createTeamMarks()
-  expect(marks.state.get()).toMatchObject({ snoozes: [], hints: [], reviewed: { files: ['a.md'] } })
+test('what is stored may be nonsense, and never grows without end', () => {
+  pageState.write('orrelin.team.alerts.acked', '[7, {"id": "x", "until": "soon"}, {"id": 1}]')
+  pageState.write('orrelin.team.hints', '{"a"')
+  pageState.write('orrelin.team.sessions.reviewed', '{"baseline": 7, "files": [1, "a.md"]}')
+  pageState.write('orrelin.team.capacity', '"99"')
+  teamMarks.addTeamHint('keys-seen')
+  expect(storedSnoozes.get()).toEqual([])
+  expect(storedReviewed.get().files).toEqual(['a.md'])
   expect(teamCapacity()).toBe(30)
 
-  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
-    throw new Error('full')
-  })
-  for (let count = 0; count < 70; count += 1) marks.snooze(`alert ${count % 65}`)
-  full.mockRestore()
-  const { snoozes } = marks.state.get()
+  for (let count = 0; count < 70; count += 1) teamMarks.snooze(`alert ${count % 65}`)
+  const snoozes = storedSnoozes.get()
   expect([snoozes.length, snoozes.at(-1)?.id]).toEqual([64, 'alert 4'])
   const until = snoozedUntil(snoozes, 'alert 4', Date.now())!
   expect(snoozedUntil(snoozes, 'alert 4', until)).toBeNull()
 })
 
 test('a transcript is new when it began after the first visit, until it was opened', () => {
-  const { state, markReviewed, keepReviewed } = createTeamMarks()
+  teamMarks.begin()
   const session = (file: string, started: string) => ({ file, started }) as never
   const isNew = (file: string, started: string) =>
-    isSessionUnreviewed(session(file, started), state.get().reviewed)
+    isSessionUnreviewed(session(file, started), storedReviewed.get())
   expect([isNew('a', '2999-01-01'), isNew('b', '2020-01-01'), isNew('c', '')]).toEqual([
     true,
     false,
     false,
   ])
-  markReviewed(['a'])
+  teamMarks.markReviewed(['a'])
   expect(isNew('a', '2999-01-01')).toBe(false)
-  keepReviewed(new Set(['b']))
-  expect(createTeamMarks().state.get().reviewed.files).toEqual([])
+  teamMarks.keepReviewed(new Set(['b']))
+  expect(storedReviewed.get().files).toEqual([])
 })
 
 test.each([

@@ -1,13 +1,13 @@
-import { readStored, writeStored } from '../widgets/page-storage.ts'
+import { pageState } from '../page-state.ts'
 
 const TERMINAL_CLOSE_CONFIRM_KEY = 'orrelin-os.confirm-terminal-close.v1'
 
 export function isTerminalCloseConfirmEnabled(): boolean {
-  return readStored(TERMINAL_CLOSE_CONFIRM_KEY) !== '0'
+  return pageState.read(TERMINAL_CLOSE_CONFIRM_KEY) !== '0'
 }
 
 export function saveConfirmTerminalClose(enabled: boolean): void {
-  writeStored(TERMINAL_CLOSE_CONFIRM_KEY, enabled ? '1' : '0')
+  pageState.write(TERMINAL_CLOSE_CONFIRM_KEY, enabled ? '1' : '0')
 }
 
 /** True when closing may go on. Blocks the page while it asks. */

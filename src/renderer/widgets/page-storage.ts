@@ -1,34 +1,36 @@
 /**
- * For choices that may be forgotten: page storage can be full or switched off, and the browser writes
- * it when it likes. What must not be lost belongs into the page state.
+ * The browser's own storage, which can be full or switched off, and which it writes when it likes.
+ * `sessionStorage` lives and ends with its window.
  */
-export function readStored(key: string): string | null {
+type Area = 'localStorage' | 'sessionStorage'
+
+export function readStored(key: string, area: Area = 'localStorage'): string | null {
   try {
-    return localStorage.getItem(key)
+    return globalThis[area].getItem(key)
   } catch {
     return null
   }
 }
 
-export function writeStored(key: string, value: string): void {
+export function storeForWindow(key: string, value: string): void {
   try {
-    localStorage.setItem(key, value)
+    sessionStorage.setItem(key, value)
   } catch {
-    // The choice then lasts as long as the page.
+    // The window then comes back from a reload as the next start would.
   }
 }
 
-export function removeStored(key: string): void {
+export function removeStored(key: string, area: Area = 'localStorage'): void {
   try {
-    localStorage.removeItem(key)
+    globalThis[area].removeItem(key)
   } catch {
     // Nothing was stored then.
   }
 }
 
-export function storedKeys(): string[] {
+export function storedKeys(area: Area = 'localStorage'): string[] {
   try {
-    return Object.keys(localStorage)
+    return Object.keys(globalThis[area])
   } catch {
     return []
   }

@@ -1,6 +1,5 @@
 import { record } from '../../shared/values.ts'
 import { pageState } from '../page-state.ts'
-import { readStored, removeStored, writeStored } from '../widgets/page-storage.ts'
 import { sendWindowEvent } from './window-events.ts'
 
 /** How other screens open a room of the chat, and bring a brief for its agent along. */
@@ -11,7 +10,7 @@ const WORK_HANDOFF_TTL_MS = 120_000
 
 /** Open a view of the chat as well: the room waits for the one that comes next. */
 export function openChatRoom(room: string): void {
-  writeStored(PENDING_ROOM_KEY, room)
+  pageState.write(PENDING_ROOM_KEY, room)
   sendWindowEvent('orrelin:open-chat-room', { room })
 }
 
@@ -23,8 +22,8 @@ export function openBoardroom(navigate: (view: 'boardroom') => void): void {
 
 /** Null when none waits. */
 export function takePendingChatRoom(): string | null {
-  const room = readStored(PENDING_ROOM_KEY)
-  removeStored(PENDING_ROOM_KEY)
+  const room = pageState.read(PENDING_ROOM_KEY)
+  pageState.remove(PENDING_ROOM_KEY)
   return room
 }
 

@@ -29,12 +29,12 @@ export function createStore<State extends object>(initial: State): Store<State> 
 }
 
 /**
- * A part of the state, or what `select` makes of it. The component is drawn again only when that
+ * The state, a part of it or what `select` makes of it. The component is drawn again only when that
  * differs in content, and not while its panel is hidden.
  */
-export function useStore<State extends object, Value>(
-  store: Store<State>,
-  select: (state: State) => Value,
+export function useStore<State extends object, Value = State>(
+  store: Pick<Store<State>, 'get' | 'subscribe'>,
+  select: (state: State) => Value = (state) => state as unknown as Value,
 ): Value {
   const isSeen = useContext(PanelSeenContext)
   const last = useRef<{ value: Value }>(null)

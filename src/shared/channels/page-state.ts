@@ -1,5 +1,10 @@
-import type { KeptPageState, PageStateAnswer, PageStateChange } from '../page-state/types.ts'
-import { request } from './define.ts'
+import type {
+  KeptPageState,
+  PageStateAnswer,
+  PageStateChange,
+  SharedText,
+} from '../page-state/types.ts'
+import { push, request } from './define.ts'
 
 /** What a page must not lose: main keeps it as it keeps saved files. */
 export const pageStateChannels = {
@@ -8,4 +13,9 @@ export const pageStateChannels = {
   /** Answers when the text is safely on disk. Without a change the key is forgotten. */
   'kelvo:changePageState':
     request<(key: string, change: PageStateChange | null) => PageStateAnswer>(2),
+  /** Takes a shared text from `before` to `after`, unless it isn't `before` any more. Answers what it is. */
+  'kelvo:changeSharedText':
+    request<(key: string, before: string | null, after: string | null) => string | null>(3),
+  /** Another window changed it. */
+  'kelvo:sharedTextChanged': push<SharedText>(),
 }

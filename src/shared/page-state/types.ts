@@ -1,6 +1,9 @@
 import type { TextDifference } from '../text-difference.ts'
 
-/** What is kept when a page starts. Texts of items are read one by one, when they are needed. */
+/**
+ * What is kept when a page starts. Texts are short: every window has them all, and hears of each
+ * change. Items are long and read one by one, when they are needed.
+ */
 export interface KeptPageState {
   texts: [key: string, text: string][]
   items: string[]
@@ -16,10 +19,20 @@ export type PageStateAnswer =
   | { ok: true }
   | { ok: false; error: { kind: 'unknown-base' | 'refused' | 'not-written'; message: string } }
 
-/**
- * `orrelin-os.some-name.v1` is one text; one with a colon behind it is an item among many. So are the
- * conversations, whose keys are older.
- */
+/** Null when it was removed. */
+export interface SharedText {
+  key: string
+  text: string | null
+}
+
+const ITEMS = [
+  'orrelin-os.edit.v1:',
+  'orrelin-os.mail.drafts.v1:',
+  'orrelin.agents.skillNotes.v1:',
+  // Conversations.
+  'orrelin.chat.v1.',
+]
+
 export function isItemKey(key: string): boolean {
-  return key.includes(':') || key.startsWith('orrelin.chat.v1.')
+  return ITEMS.some((start) => key.startsWith(start))
 }

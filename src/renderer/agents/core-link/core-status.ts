@@ -1,8 +1,7 @@
 import type { AgentChatLaunch } from '../../../shared/agents/core-agents.ts'
 import type { MindAgent } from '../../../shared/agents/mind.ts'
-import { isRecord, record, text } from '../../../shared/values.ts'
-import { writeStored } from '../../widgets/page-storage.ts'
-import { readStoredRecord } from '../state/stored-record.ts'
+import { isRecord, parseJson, record, text } from '../../../shared/values.ts'
+import { pageState } from '../../page-state.ts'
 
 const AGENTS_CORE_STATUS_KEY = 'orrelin.agents.coreStatus.v1'
 
@@ -43,7 +42,7 @@ export function isMissingBrain(error: string | null | undefined): boolean {
 
 /** What the last visit knew stands until the first probe ends. */
 export function readCoreStatus(): AgentProbeStatus {
-  const stored = readStoredRecord(AGENTS_CORE_STATUS_KEY)
+  const stored = record(parseJson(pageState.read(AGENTS_CORE_STATUS_KEY)))
   const isKnown = typeof stored.registryOk === 'boolean'
   return {
     probing: true,
@@ -85,5 +84,5 @@ export function saveCoreStatus(status: AgentProbeStatus): void {
     coreChat: coreChat ?? 'error',
     perAgent: Object.fromEntries(perAgent),
   }
-  writeStored(AGENTS_CORE_STATUS_KEY, JSON.stringify(kept))
+  pageState.write(AGENTS_CORE_STATUS_KEY, JSON.stringify(kept))
 }

@@ -1,20 +1,27 @@
 import { Check } from 'lucide-react'
 import { Button } from '../../widgets/Button.tsx'
+import { useStore } from '../../workbench/store.ts'
 import { useAgents, useAgentsState } from '../agents-context.ts'
 import { RAIL_ID } from '../state/screen-elements.ts'
 import styles from './Guidance.module.css'
-import { AGENTS_TOUR_STEPS, countAgentsTourSteps, isTourVisible } from './tour-state.ts'
+import {
+  AGENTS_TOUR_STEPS,
+  countAgentsTourSteps,
+  isTourVisible,
+  storedNextSteps,
+  storedTour,
+} from './tour-state.ts'
 
 /** The tour while it lasts, then what to do next. */
 export function AgentsGuidance() {
-  const tour = useAgentsState((state) => state.tour)
-  const isDismissed = useAgentsState((state) => state.nextStepsDismissed)
+  const tour = useStore(storedTour)
+  const isDismissed = useStore(storedNextSteps, (next) => next.dismissedAt !== '')
   if (isTourVisible(tour)) return <AgentsTourStrip />
   return tour.completedAt && !isDismissed ? <AgentsNextStepsStrip /> : null
 }
 
 function AgentsTourStrip() {
-  const tour = useAgentsState((state) => state.tour)
+  const tour = useStore(storedTour)
   const target = useAgentsState((state) => state.tourTarget)
   const steps = AGENTS_TOUR_STEPS.map(({ id, title, hint }) => ({
     id,

@@ -1,6 +1,5 @@
 import { record, text } from '../../../shared/values.ts'
-import { writeStored } from '../../widgets/page-storage.ts'
-import { readStoredRecord } from '../state/stored-record.ts'
+import { createStoredRecord } from '../../workbench/stored-record.ts'
 
 const AGENTS_TOUR_KEY = 'orrelin.agents.tour.v1'
 const AGENTS_NEXT_STEPS_KEY = 'orrelin.agents.next.v1'
@@ -38,8 +37,8 @@ export const FRESH_TOUR: AgentsTourState = {
   interacted: false,
 }
 
-export function readAgentsTour(): AgentsTourState {
-  const { steps, dismissed, interacted, completedAt } = readStoredRecord(AGENTS_TOUR_KEY)
+export const storedTour = createStoredRecord(AGENTS_TOUR_KEY, (stored): AgentsTourState => {
+  const { steps, dismissed, interacted, completedAt } = record(stored)
   const done = record(steps)
   return {
     steps: {
@@ -51,20 +50,12 @@ export function readAgentsTour(): AgentsTourState {
     interacted: interacted === true,
     ...(typeof completedAt === 'string' && { completedAt }),
   }
-}
+})
 
-export function saveAgentsTour(tour: AgentsTourState): void {
-  writeStored(AGENTS_TOUR_KEY, JSON.stringify(tour))
-}
-
-export function areNextStepsDismissed(): boolean {
-  return text(readStoredRecord(AGENTS_NEXT_STEPS_KEY).dismissedAt) !== ''
-}
-
-export function saveNextStepsDismissed(): void {
-  const dismissedAt = new Date().toISOString()
-  writeStored(AGENTS_NEXT_STEPS_KEY, JSON.stringify({ dismissedAt }))
-}
+/** Without a time until the next steps are hidden. */
+export const storedNextSteps = createStoredRecord(AGENTS_NEXT_STEPS_KEY, (stored) => ({
+  dismissedAt: text(record(stored).dismissedAt),
+}))
 
 export function isTourVisible({ dismissed, completedAt }: AgentsTourState): boolean {
   return !dismissed && !completedAt

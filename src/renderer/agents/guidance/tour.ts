@@ -1,11 +1,10 @@
 import type { AgentsParts } from '../state/agents-parts.ts'
 import {
   AGENTS_TOUR_STEPS,
-  type AgentsTourState,
   FRESH_TOUR,
   isTourVisible,
-  saveAgentsTour,
-  saveNextStepsDismissed,
+  storedNextSteps,
+  storedTour,
   type TourStep,
   withStepDone,
 } from './tour-state.ts'
@@ -17,24 +16,18 @@ export type TourEvent = 'install' | 'personalize' | 'chat'
 export function createTour({ state, bridge, announce }: AgentsParts) {
   let isSearching = false
 
-  function change(tour: AgentsTourState): void {
-    if (tour === state.get().tour) return
-    state.set({ tour })
-    saveAgentsTour(tour)
-  }
-
   function complete(step: TourStep): void {
-    const { tour } = state.get()
-    const next = withStepDone(tour, step)
-    if (next === tour) return
-    change(next)
+    const before = storedTour.get()
+    storedTour.change((tour) => withStepDone(tour, step))
+    const { steps } = storedTour.get()
+    if (before.steps[step]) return
     const title = AGENTS_TOUR_STEPS.find(({ id }) => id === step)!.title
-    const isComplete = Object.values(next.steps).every(Boolean)
+    const isComplete = Object.values(steps).every(Boolean)
     announce(isComplete ? 'Onboarding complete — the Order is yours.' : `Step complete: ${title} ✓`)
   }
 
   async function findTarget(): Promise<void> {
-    const isWanted = () => isTourVisible(state.get().tour) && !state.get().tourTarget
+    const isWanted = () => isTourVisible(storedTour.get()) && !state.get().tourTarget
     if (isSearching || !isWanted()) return
     isSearching = true
     const tourTarget = await findTourTarget(bridge)
@@ -50,19 +43,18 @@ export function createTour({ state, bridge, announce }: AgentsParts) {
       if (event !== 'chat') complete(event)
       else if (state.get().tourTarget?.kind === 'chat') complete('install')
     },
-    begin: () => change({ ...state.get().tour, interacted: true }),
+    begin: () => storedTour.change((tour) => ({ ...tour, interacted: true })),
     skip(): void {
-      change({ ...state.get().tour, dismissed: true })
+      storedTour.change((tour) => ({ ...tour, dismissed: true }))
       announce('Tour hidden — reopen it any time from the ? help button.')
     },
     replay(): void {
-      change({ ...FRESH_TOUR })
+      storedTour.change(() => FRESH_TOUR)
       state.set({ tourTarget: null })
       void findTarget()
     },
     dismissNextSteps(): void {
-      saveNextStepsDismissed()
-      state.set({ nextStepsDismissed: true })
+      storedNextSteps.change(() => ({ dismissedAt: new Date().toISOString() }))
       announce('Next steps hidden.')
     },
   }

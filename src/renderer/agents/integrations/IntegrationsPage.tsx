@@ -1,26 +1,23 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo } from 'react'
 import { kelvoOS } from '../../bridge.ts'
-import { pageState } from '../../page-state.ts'
 import { AGENT_PERSONAS } from '../../personas/catalogue.ts'
 import { personaTextColor } from '../../personas/find-persona.ts'
 import { classNames } from '../../widgets/class-names.ts'
 import { Page } from '../../widgets/Page.tsx'
 import { ShellIcon } from '../../workbench/ShellIcon.tsx'
+import { useStore } from '../../workbench/store.ts'
 import { useRequest } from '../../workbench/use-request.ts'
-import { loadAgentStates } from '../state/agent-states.ts'
+import { storedAgentStates } from '../state/agent-states.ts'
 import styles from './IntegrationsPage.module.css'
 import { buildIntegrationCards } from './integration-cards.ts'
 
 export function IntegrationsPage() {
-  const [states, setStates] = useState(() => loadAgentStates(pageState))
+  const states = useStore(storedAgentStates)
   const { value, refresh } = useRequest('integration-status', () => kelvoOS.integrationStatus())
   const detected = value?.status
 
   useEffect(() => {
-    const onFocus = () => {
-      setStates(loadAgentStates(pageState))
-      void refresh()
-    }
+    const onFocus = () => void refresh()
     window.addEventListener('focus', onFocus)
     return () => window.removeEventListener('focus', onFocus)
   }, [refresh])

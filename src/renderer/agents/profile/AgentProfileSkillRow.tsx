@@ -1,5 +1,6 @@
 import { Button } from '../../widgets/Button.tsx'
-import { useAgentsState } from '../agents-context.ts'
+import { useStore } from '../../workbench/store.ts'
+import { storedAgentStates } from '../state/agent-states.ts'
 import styles from './AgentProfileSkillRow.module.css'
 import { useProfile, useProfileState } from './profile-context.ts'
 import { rowAction, rowText, type SkillRow } from './skill-rows.ts'
@@ -13,8 +14,9 @@ export function AgentProfileSkillRow({ row, isHighlighted }: SkillRowProps) {
   const { skills, agent } = useProfile()
   const isOpen = useProfileState((state) => state.openRowId === row.id)
   const busyId = useProfileState((state) => state.busyRowId)
-  const isMarked = useAgentsState(
-    ({ agentStates }) => !!agentStates.get(agent.id)?.installed.includes(row.id),
+  const isMarked = useStore(
+    storedAgentStates,
+    (agents) => !!agents.get(agent.id)?.installed.includes(row.id),
   )
   const isInstalled = isMarked || (!row.isPlanned && row.installed)
   const action = rowAction(row, isMarked)

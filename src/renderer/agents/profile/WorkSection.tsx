@@ -3,8 +3,10 @@ import { SavedSessionsList } from '../../terminals/SavedSessionsList.tsx'
 import { Button } from '../../widgets/Button.tsx'
 import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { Note } from '../../widgets/Note.tsx'
+import { useStore } from '../../workbench/store.ts'
 import { useAgents, useAgentsState } from '../agents-context.ts'
 import { SessionTranscriptReader } from '../sessions/SessionTranscriptReader.tsx'
+import { storedAgentStates } from '../state/agent-states.ts'
 import { agentInSession } from '../state/agents-state.ts'
 import { DOCK_ID } from '../state/screen-elements.ts'
 import { useProfile, useProfileState } from './profile-context.ts'
@@ -89,7 +91,7 @@ function NoChats() {
 
 function Activity() {
   const { agent } = useProfile()
-  const activity = useAgentsState(({ agentStates }) => agentStates.get(agent.id)?.activity)
+  const activity = useStore(storedAgentStates, (agents) => agents.get(agent.id)?.activity)
   const shown = activity?.slice(0, ACTIVITY_SHOWN) ?? []
   return (
     <>

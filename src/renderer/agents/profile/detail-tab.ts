@@ -1,6 +1,6 @@
-import { writeStored } from '../../widgets/page-storage.ts'
+import { record } from '../../../shared/values.ts'
+import { createStoredRecord } from '../../workbench/stored-record.ts'
 import type { ProfileVisit } from '../state/agents-state.ts'
-import { readStoredRecord } from '../state/stored-record.ts'
 
 const AGENTS_DETAIL_TAB_KEY = 'orrelin.agents.detailTab.v1'
 
@@ -11,16 +11,19 @@ export const AGENT_PROFILE_TABS = [
 ] as const
 export type ProfileTab = (typeof AGENT_PROFILE_TABS)[number]['id']
 
-/** The section that an agent's profile was left in. */
+/** The section that each agent's profile was left in. */
+const storedTabs = createStoredRecord(
+  AGENTS_DETAIL_TAB_KEY,
+  (stored) => new Map(Object.entries(record(stored))),
+  Object.fromEntries,
+)
+
 export function readAgentDetailTab(agentId: string): ProfileTab | undefined {
-  const stored = new Map(Object.entries(readStoredRecord(AGENTS_DETAIL_TAB_KEY)))
-  return AGENT_PROFILE_TABS.find(({ id }) => id === stored.get(agentId))?.id
+  return AGENT_PROFILE_TABS.find(({ id }) => id === storedTabs.get().get(agentId))?.id
 }
 
 export function writeAgentDetailTab(agentId: string, tab: ProfileTab): void {
-  const stored = new Map(Object.entries(readStoredRecord(AGENTS_DETAIL_TAB_KEY)))
-  stored.set(agentId, tab)
-  writeStored(AGENTS_DETAIL_TAB_KEY, JSON.stringify(Object.fromEntries(stored)))
+  storedTabs.change((tabs) => new Map(tabs).set(agentId, tab))
 }
 
 export function firstTab(agentId: string, { chatIssue, shows, skillId }: ProfileVisit): ProfileTab {

@@ -1,8 +1,14 @@
 import type { ReactNode } from 'react'
+import { useStore } from '../../workbench/store.ts'
 import { useAgents, useAgentsState } from '../agents-context.ts'
 import { counted } from '../core-link/core-words.ts'
 import styles from './FleetStatusBar.module.css'
-import { AGENTS_FLEET_FILTERS, type FleetFilter, type RosterFilter } from './roster-rules.ts'
+import {
+  AGENTS_FLEET_FILTERS,
+  type FleetFilter,
+  type RosterFilter,
+  storedRosterPrefs,
+} from './roster-rules.ts'
 
 interface FleetStatusBarProps {
   counts: Record<RosterFilter, number>
@@ -48,7 +54,7 @@ interface FleetChipProps {
 
 function AgentsScreenFleetChip({ filter, count, children }: FleetChipProps) {
   const { roster } = useAgents()
-  const isCurrent = useAgentsState((state) => state.prefs.filter === filter.id)
+  const isCurrent = useStore(storedRosterPrefs, (prefs) => prefs.filter === filter.id)
   const { id, label, color } = filter
   const isActive = isCurrent && id !== 'all'
   const tip = isActive

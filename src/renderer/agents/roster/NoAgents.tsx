@@ -1,12 +1,13 @@
 import { Button } from '../../widgets/Button.tsx'
 import { EmptyState } from '../../widgets/EmptyState.tsx'
+import { useStore } from '../../workbench/store.ts'
 import { useAgents, useAgentsState } from '../agents-context.ts'
-import { filterOf } from './roster-rules.ts'
+import { filterOf, storedRosterPrefs } from './roster-rules.ts'
 
 /** Says what hides everyone. */
 export function NoAgents() {
   const { roster } = useAgents()
-  const filter = useAgentsState((state) => state.prefs.filter)
+  const filter = useStore(storedRosterPrefs, (prefs) => prefs.filter)
   const search = useAgentsState((state) => state.search.trim())
   if (filter === 'all') {
     return (

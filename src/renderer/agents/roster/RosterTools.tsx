@@ -1,14 +1,15 @@
 import { Select } from '../../widgets/Select.tsx'
 import { TextField } from '../../widgets/TextField.tsx'
+import { useStore } from '../../workbench/store.ts'
 import { useAgents, useAgentsState } from '../agents-context.ts'
 import { counted } from '../core-link/core-words.ts'
 import styles from './RosterTools.module.css'
-import { AGENTS_ROSTER_SORTS, type RosterSort } from './roster-rules.ts'
+import { AGENTS_ROSTER_SORTS, type RosterSort, storedRosterPrefs } from './roster-rules.ts'
 
 export function RosterTools({ shown, total }: { shown: number; total: number }) {
   const { roster } = useAgents()
   const search = useAgentsState((state) => state.search)
-  const sort = useAgentsState((state) => state.prefs.sort)
+  const sort = useStore(storedRosterPrefs, (prefs) => prefs.sort)
   return (
     <div className={styles.tools}>
       <TextField

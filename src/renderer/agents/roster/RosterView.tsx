@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { Button } from '../../widgets/Button.tsx'
 import { Note } from '../../widgets/Note.tsx'
+import { useStore } from '../../workbench/store.ts'
 import { useAgents, useAgentsState } from '../agents-context.ts'
 import { CoreLinkChip } from '../core-link/CoreLinkChip.tsx'
 import { buildRoster } from '../core-link/registry-persona.ts'
@@ -16,7 +17,13 @@ import { FleetStatusBar } from './FleetStatusBar.tsx'
 import { NoAgents } from './NoAgents.tsx'
 import { RosterTools } from './RosterTools.tsx'
 import styles from './RosterView.module.css'
-import { arrangeAgents, countFilters, matchingAgents, type RosterFacts } from './roster-rules.ts'
+import {
+  arrangeAgents,
+  countFilters,
+  matchingAgents,
+  type RosterFacts,
+  storedRosterPrefs,
+} from './roster-rules.ts'
 
 const NO_SESSIONS = [] as const
 
@@ -25,10 +32,9 @@ export function RosterView() {
   const probe = useAgentsState((state) => state.probe)
   const { list } = useAgentsState((state) => state.sessions)
   const inventory = useAgentsState((state) => state.inventory)
-  const prefs = useAgentsState((state) => state.prefs)
   const search = useAgentsState((state) => state.search)
   const { mindAgents, perAgent } = probe
-  const { pins, filter, sort } = prefs
+  const { pins, filter, sort } = useStore(storedRosterPrefs)
 
   const roster = useMemo(() => buildRoster(mindAgents), [mindAgents])
   const registry = useMemo(

@@ -10,26 +10,24 @@ import {
   type RosterFacts,
   type RosterFilter,
   type RosterPrefs,
-  saveRosterPrefs,
+  storedRosterPrefs,
 } from './roster-rules.ts'
 
 const NO_SESSIONS: readonly SessionMeta[] = []
 
-function rosterFacts({ probe, prefs, sessions }: AgentsState): RosterFacts {
+function rosterFacts({ probe, sessions }: AgentsState): RosterFacts {
   const stats = summarizeSessionsByAgent(sessions.list ?? NO_SESSIONS)
-  return { perAgent: probe.perAgent, stats, pins: prefs.pins }
+  return { perAgent: probe.perAgent, stats, pins: storedRosterPrefs.get().pins }
 }
 
 /** What the operator does to the list of agents. */
 export function createRosterActions({ state, announce }: AgentsParts) {
   function change(patch: Partial<RosterPrefs>): void {
-    const prefs = { ...state.get().prefs, ...patch }
-    state.set({ prefs })
-    saveRosterPrefs(prefs)
+    storedRosterPrefs.change((prefs) => ({ ...prefs, ...patch }))
   }
 
   function setFilter(filter: RosterFilter): void {
-    if (filter !== state.get().prefs.filter) change({ filter })
+    change({ filter })
     const { probe, search } = state.get()
     const roster = buildRoster(probe.mindAgents)
     if (filter === 'all') {
@@ -47,10 +45,12 @@ export function createRosterActions({ state, announce }: AgentsParts) {
     search: (search: string) => state.set({ search }),
     /** True when the agent is pinned now. */
     togglePin(id: string): boolean {
-      const { pins } = state.get().prefs
-      const isPinned = pins.includes(id)
-      change({ pins: isPinned ? pins.filter((pin) => pin !== id) : [...pins, id] })
-      return !isPinned
+      const isPinned = !storedRosterPrefs.get().pins.includes(id)
+      storedRosterPrefs.change((prefs) => {
+        const others = prefs.pins.filter((pin) => pin !== id)
+        return { ...prefs, pins: isPinned ? [...others, id] : others }
+      })
+      return isPinned
     },
   }
 }

@@ -1,10 +1,9 @@
 import { compareText } from '../../../shared/compare.ts'
-import { text, textList } from '../../../shared/values.ts'
-import { writeStored } from '../../widgets/page-storage.ts'
+import { record, text, textList } from '../../../shared/values.ts'
+import { createStoredRecord } from '../../workbench/stored-record.ts'
 import type { PerAgentProbe } from '../core-link/core-status.ts'
 import type { RosterAgent } from '../core-link/registry-persona.ts'
 import type { SessionStats } from '../sessions/session-stats.ts'
-import { readStoredRecord } from '../state/stored-record.ts'
 
 const AGENTS_ROSTER_KEY = 'orrelin.agents.roster.v1'
 
@@ -58,18 +57,14 @@ export interface RosterPrefs {
   filter: RosterFilter
 }
 
-export function readRosterPrefs(): RosterPrefs {
-  const stored = readStoredRecord(AGENTS_ROSTER_KEY)
+export const storedRosterPrefs = createStoredRecord(AGENTS_ROSTER_KEY, (stored): RosterPrefs => {
+  const { pins, sort, filter } = record(stored)
   return {
-    pins: textList(stored.pins),
-    sort: AGENTS_ROSTER_SORTS.find(({ id }) => id === stored.sort)?.id ?? 'order',
-    filter: AGENTS_FLEET_FILTERS.find(({ id }) => id === stored.filter)?.id ?? 'all',
+    pins: textList(pins),
+    sort: AGENTS_ROSTER_SORTS.find(({ id }) => id === sort)?.id ?? 'order',
+    filter: AGENTS_FLEET_FILTERS.find(({ id }) => id === filter)?.id ?? 'all',
   }
-}
-
-export function saveRosterPrefs(prefs: RosterPrefs): void {
-  writeStored(AGENTS_ROSTER_KEY, JSON.stringify(prefs))
-}
+})
 
 export function filterOf(id: RosterFilter): FleetFilter {
   return AGENTS_FLEET_FILTERS.find((filter) => filter.id === id)!

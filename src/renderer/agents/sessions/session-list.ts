@@ -1,6 +1,6 @@
 import type { SessionMeta } from '../../../shared/terminals/types.ts'
 import { errorMessage } from '../../../shared/values.ts'
-import { writeStored } from '../../widgets/page-storage.ts'
+import { pageState } from '../../page-state.ts'
 import { refreshRequest } from '../../workbench/use-request.ts'
 import type { AgentsParts } from '../state/agents-parts.ts'
 import { SAMPLE_AGENT_SESSION, SAMPLE_SESSION_TRANSCRIPT } from './sample-session.ts'
@@ -57,7 +57,7 @@ export function createSessionList({ state, bridge, announce }: AgentsParts) {
     },
 
     hideSample(): void {
-      writeStored(AGENTS_SAMPLE_SEEN_KEY, '1')
+      pageState.write(AGENTS_SAMPLE_SEEN_KEY, '1')
       const { transcript } = state.get()
       state.set({ sampleSeen: true, transcript: transcript?.sample ? null : transcript })
     },

@@ -1,5 +1,5 @@
-import { isRecord, parseJson, record, text, textList } from '../../../shared/values.ts'
-import type { PageStorage } from '../../workbench/shell-parts.ts'
+import { isRecord, record, text, textList } from '../../../shared/values.ts'
+import { createStoredRecord } from '../../workbench/stored-record.ts'
 
 const AGENT_STATE_KEY = 'orrelin-os/agent-state-v1'
 const ACTIVITY_LIMIT = 50
@@ -34,16 +34,16 @@ export const EMPTY_AGENT_STATE: AgentState = {
 }
 
 /** A damaged record takes nothing of the others with it. */
-export function loadAgentStates(storage: Pick<PageStorage, 'read'>): AgentStates {
-  const stored = Object.entries(record(parseJson(storage.read(AGENT_STATE_KEY))))
-  return new Map(
-    stored.flatMap(([id, state]) => (isRecord(state) ? [[id, restoredState(state)]] : [])),
-  )
-}
-
-export function saveAgentStates(storage: Pick<PageStorage, 'write'>, states: AgentStates): void {
-  storage.write(AGENT_STATE_KEY, () => JSON.stringify(Object.fromEntries(states)))
-}
+export const storedAgentStates = createStoredRecord<AgentStates>(
+  AGENT_STATE_KEY,
+  (stored) =>
+    new Map(
+      Object.entries(record(stored)).flatMap(([id, state]) =>
+        isRecord(state) ? [[id, restoredState(state)]] : [],
+      ),
+    ),
+  Object.fromEntries,
+)
 
 function restoredState(stored: Record<string, unknown>): AgentState {
   const activity = Array.isArray(stored.activity) ? stored.activity.filter(isRecord) : []

@@ -1,5 +1,5 @@
 import type { KelvoOS } from '../../../shared/channels/bridge.ts'
-import type { PageState } from '../../create-page-state.ts'
+import type { PageState } from '../../page-state.ts'
 import type { Store } from '../../workbench/store.ts'
 import type { AgentsState } from './agents-state.ts'
 
@@ -7,7 +7,7 @@ import type { AgentsState } from './agents-state.ts'
 export interface AgentsParts {
   state: Store<AgentsState>
   bridge: KelvoOS
-  storage: Pick<PageState, 'read' | 'write' | 'remove' | 'load'>
+  storage: Pick<PageState, 'write' | 'remove' | 'load'>
   /** One sentence in the screen's status line, in place of the last. */
   announce: (text: string) => void
   /** The same for what was done in a profile. */

@@ -1,17 +1,9 @@
 import type { AutomationInventory } from '../../../shared/agents/core-agents.ts'
 import type { SessionMeta, TerminalSessionContext } from '../../../shared/terminals/types.ts'
-import { readStored } from '../../widgets/page-storage.ts'
-import type { PageStorage } from '../../workbench/shell-parts.ts'
+import { pageState } from '../../page-state.ts'
 import { type AgentProbeStatus, readCoreStatus } from '../core-link/core-status.ts'
-import {
-  type AgentsTourState,
-  areNextStepsDismissed,
-  readAgentsTour,
-} from '../guidance/tour-state.ts'
 import type { AgentsTourTarget } from '../guidance/tour-target.ts'
-import { type RosterPrefs, readRosterPrefs } from '../roster/roster-rules.ts'
 import { AGENTS_SAMPLE_SEEN_KEY, readLastSeen } from '../sessions/session-marks.ts'
-import { type AgentStates, loadAgentStates } from './agent-states.ts'
 
 interface SavedSessions {
   /** Null before the first answer. */
@@ -70,8 +62,6 @@ export interface AgentsState {
   selectedId: string | null
   visit: ProfileVisit
   search: string
-  prefs: RosterPrefs
-  agentStates: AgentStates
   probe: AgentProbeStatus
   sessions: SavedSessions
   /** When the list was last seen before this visit. */
@@ -82,9 +72,7 @@ export interface AgentsState {
   /** What is being read, below the roster or in the profile. */
   transcript: OpenTranscript | null
   helpOpen: boolean
-  tour: AgentsTourState
   tourTarget: AgentsTourTarget | null
-  nextStepsDismissed: boolean
   dock: AgentChatDockSession | null
   handOff: HandOff
   /** What happened, in a sentence, and what became of the profile's last action. */
@@ -104,23 +92,19 @@ export const NO_HAND_OFF: HandOff = {
   from: null,
 }
 
-export function initialAgentsState(storage: Pick<PageStorage, 'read'>): AgentsState {
+export function initialAgentsState(): AgentsState {
   return {
     selectedId: null,
     visit: {},
     search: '',
-    prefs: readRosterPrefs(),
-    agentStates: loadAgentStates(storage),
     probe: readCoreStatus(),
     sessions: { list: null, status: 'loading', error: null },
     lastSeen: readLastSeen(),
-    sampleSeen: readStored(AGENTS_SAMPLE_SEEN_KEY) === '1',
+    sampleSeen: pageState.read(AGENTS_SAMPLE_SEEN_KEY) === '1',
     inventory: null,
     transcript: null,
     helpOpen: false,
-    tour: readAgentsTour(),
     tourTarget: null,
-    nextStepsDismissed: areNextStepsDismissed(),
     dock: null,
     handOff: NO_HAND_OFF,
     announcement: '',

@@ -5,7 +5,7 @@ import type { Tour } from '../guidance/tour.ts'
 import {
   type AgentState,
   EMPTY_AGENT_STATE,
-  saveAgentStates,
+  storedAgentStates,
   withActivity,
 } from './agent-states.ts'
 import type { AgentsParts } from './agents-parts.ts'
@@ -13,15 +13,14 @@ import type { ProfileVisit } from './agents-state.ts'
 
 /** Which agent is shown, and what this machine knows of each. */
 export function createNavigation(
-  { state, storage, announce }: AgentsParts,
+  { state, announce }: AgentsParts,
   tour: Tour,
   onNavigate: (viewId: ViewId) => void,
 ) {
   function changeAgent(id: string, change: (agent: AgentState) => AgentState): void {
-    const { agentStates } = state.get()
-    const next = new Map(agentStates).set(id, change(agentStates.get(id) ?? EMPTY_AGENT_STATE))
-    state.set({ agentStates: next })
-    saveAgentStates(storage, next)
+    storedAgentStates.change((agents) =>
+      new Map(agents).set(id, change(agents.get(id) ?? EMPTY_AGENT_STATE)),
+    )
   }
 
   return {

@@ -1,9 +1,11 @@
 import { useDeferredValue, useMemo } from 'react'
 import { Button } from '../../widgets/Button.tsx'
+import { useStore } from '../../workbench/store.ts'
 import type { AutomationRow } from '../model/rows.ts'
 import { isFailureAcknowledged } from '../model/seen-failures.ts'
 import { useMonitorActions, useMonitorState } from '../state/monitor-context.ts'
 import type { MonitorNow } from '../state/monitor-parts.ts'
+import { storedAcks, storedPins } from '../state/monitor-state.ts'
 import { AutomationRowCard } from './AutomationRowCard.tsx'
 import styles from './AutomationRows.module.css'
 
@@ -14,8 +16,8 @@ const NO_ROWS: readonly AutomationRow[] = []
 export function AutomationRows({ now: { core, drafts, times, list } }: { now: MonitorNow }) {
   const { clearFilters } = useMonitorActions()
   const expandedRowId = useMonitorState((state) => state.expandedRowId)
-  const pins = useMonitorState((state) => state.pins)
-  const acks = useMonitorState((state) => state.acks)
+  const pins = useStore(storedPins)
+  const acks = useStore(storedAcks)
   const copiedKey = useMonitorState((state) => state.copiedKey)
   const tourStep = useMonitorState((state) => state.tourStep)
 

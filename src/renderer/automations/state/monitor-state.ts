@@ -1,9 +1,11 @@
 import type { WorkspaceAutomation } from '../../../shared/automations/types.ts'
 import type { ScheduleMode } from '../../../shared/schedules/picker.ts'
-import { parseJson, record, textList } from '../../../shared/values.ts'
-import { readStored, writeStored } from '../../widgets/page-storage.ts'
+import { record, text, textList } from '../../../shared/values.ts'
+import { pageState } from '../../page-state.ts'
 import { createStore, type Store } from '../../workbench/store.ts'
+import { createStoredRecord } from '../../workbench/stored-record.ts'
 import { AUTOMATION_SCOPES, AUTOMATION_SORTS, type Filters } from '../model/filters.ts'
+import type { Acks } from '../model/seen-failures.ts'
 import type { RegistryProbe } from './registry-file.ts'
 
 /** What a new registry row begins with. */
@@ -27,7 +29,10 @@ type MonitorDialog =
   | ({ kind: 'draft'; folderId: string } & DraftRequest)
   | { kind: 'help' }
 
-export interface MonitorState extends Filters {
+/** The lists that grow are stored for all windows. */
+type Search = Omit<Filters, 'pins' | 'acks'>
+
+export interface MonitorState extends Search {
   runsCollapsed: boolean
   expandedRowId: string | null
   dialog: MonitorDialog | null
@@ -49,19 +54,17 @@ export interface MonitorState extends Filters {
   createdRowName: string | null
 }
 
-export function readFilters(state: MonitorState): Filters {
-  const { query, agentFilter, scope, sort, pins, acks, newOnly, lateOnly } = state
-  return { query, agentFilter, scope, sort, pins, acks, newOnly, lateOnly }
+export function readSearch(state: MonitorState): Search {
+  const { query, agentFilter, scope, sort, newOnly, lateOnly } = state
+  return { query, agentFilter, scope, sort, newOnly, lateOnly }
 }
 
 const SCOPE = 'orrelin.automations.scope'
 const SORT = 'orrelin.automations.sort'
-const PINS = 'orrelin.automations.pins'
-const ACKS = 'orrelin.automations.acks'
 const RUNS_COLLAPSED = 'orrelin.automations.runs-collapsed'
 
 /** How the operator likes the list; it outlives the view. */
-type Preferences = Pick<MonitorState, 'scope' | 'sort' | 'pins' | 'acks' | 'runsCollapsed'>
+type Preferences = Pick<MonitorState, 'scope' | 'sort' | 'runsCollapsed'>
 
 export function createMonitorState(): Store<MonitorState> {
   const store = createStore<MonitorState>({
@@ -88,30 +91,27 @@ export function createMonitorState(): Store<MonitorState> {
   })
   let kept = store.get()
   store.subscribe(() => {
-    const { scope, sort, pins, acks, runsCollapsed } = store.get()
-    if (scope !== kept.scope) writeStored(SCOPE, scope)
-    if (sort !== kept.sort) writeStored(SORT, sort)
-    if (pins !== kept.pins) writeStored(PINS, JSON.stringify(pins))
-    if (acks !== kept.acks) writeStored(ACKS, JSON.stringify(acks))
-    if (runsCollapsed !== kept.runsCollapsed) writeStored(RUNS_COLLAPSED, runsCollapsed ? '1' : '0')
+    const { scope, sort, runsCollapsed } = store.get()
+    if (scope !== kept.scope) pageState.write(SCOPE, scope)
+    if (sort !== kept.sort) pageState.write(SORT, sort)
+    if (runsCollapsed !== kept.runsCollapsed)
+      pageState.write(RUNS_COLLAPSED, runsCollapsed ? '1' : '0')
     kept = store.get()
   })
   return store
 }
 
 function loadPreferences(): Preferences {
-  const acks = Object.entries(record(readJson(ACKS))).filter(
-    (entry): entry is [string, string] => typeof entry[1] === 'string' && entry[1] !== '',
-  )
   return {
-    scope: AUTOMATION_SCOPES.find((scope) => scope === readStored(SCOPE)) ?? 'active',
-    sort: AUTOMATION_SORTS.find((sort) => sort === readStored(SORT)) ?? 'next',
-    pins: textList(readJson(PINS)),
-    acks: Object.fromEntries(acks),
-    runsCollapsed: readStored(RUNS_COLLAPSED) === '1',
+    scope: AUTOMATION_SCOPES.find((scope) => scope === pageState.read(SCOPE)) ?? 'active',
+    sort: AUTOMATION_SORTS.find((sort) => sort === pageState.read(SORT)) ?? 'next',
+    runsCollapsed: pageState.read(RUNS_COLLAPSED) === '1',
   }
 }
 
-function readJson(key: string): unknown {
-  return parseJson(readStored(key))
-}
+export const storedPins = createStoredRecord('orrelin.automations.pins', textList)
+
+export const storedAcks = createStoredRecord('orrelin.automations.acks', (stored): Acks => {
+  const acks = Object.entries(record(stored)).filter(([, seenAt]) => text(seenAt) !== '')
+  return Object.fromEntries(acks) as Acks
+})

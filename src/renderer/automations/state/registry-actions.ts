@@ -5,6 +5,7 @@ import { refreshRequest } from '../../workbench/use-request.ts'
 import { writeHealthDigest } from '../model/digest.ts'
 import type { AutomationRow } from '../model/rows.ts'
 import type { MonitorParts } from './monitor-parts.ts'
+import { storedAcks } from './monitor-state.ts'
 import { probeKey, probeRegistry, readRegistry } from './registry-file.ts'
 import { AUTOMATIONS_MD_TEMPLATE } from './starter-registry.ts'
 
@@ -52,7 +53,7 @@ export function createRegistryActions(parts: MonitorParts) {
     copySchedule: ({ id, schedule }: AutomationRow) => copy(`sched:${id}`, schedule),
     copyDigest() {
       const { rows, times } = now()
-      return copy('digest', writeHealthDigest(rows, times, get().acks, Date.now()))
+      return copy('digest', writeHealthDigest(rows, times, storedAcks.get(), Date.now()))
     },
     clearActionError: () => set({ actionError: null }),
 

@@ -2,6 +2,7 @@ import { type AutomationScope, type AutomationSort, matchesQuery } from '../mode
 import { type AutomationRow, draftDomId } from '../model/rows.ts'
 import { markSeen, newFailures, toggleSeen } from '../model/seen-failures.ts'
 import type { MonitorParts } from './monitor-parts.ts'
+import { storedAcks, storedPins } from './monitor-state.ts'
 
 const CLEAR_FILTERS = {
   query: '',
@@ -14,7 +15,7 @@ const CLEAR_FILTERS = {
 /** What the operator does with the list and its rows. */
 export function createRowActions({ store, now, screen }: MonitorParts) {
   const { get, set } = store
-  const failuresLeft = () => newFailures(now().rows, get().acks).length
+  const failuresLeft = () => newFailures(now().rows, storedAcks.get()).length
 
   return {
     focusFilter: screen.focusFilter,
@@ -68,15 +69,15 @@ export function createRowActions({ store, now, screen }: MonitorParts) {
       })
       screen.scrollTo(`${draftDomId(id)}-card`, 'center')
     },
-    togglePin({ id }: AutomationRow) {
-      const { pins } = get()
-      set({ pins: pins.includes(id) ? pins.filter((other) => other !== id) : [...pins, id] })
-    },
+    togglePin: ({ id }: AutomationRow) =>
+      storedPins.change((pins) =>
+        pins.includes(id) ? pins.filter((other) => other !== id) : [...pins, id],
+      ),
 
     toggleSeen(row: AutomationRow) {
-      set({ acks: toggleSeen(get().acks, row, Date.now()) })
+      storedAcks.change((acks) => toggleSeen(acks, row, Date.now()))
       const left = countOf(failuresLeft(), 'new failure')
-      const isSeen = row.id in get().acks
+      const isSeen = row.id in storedAcks.get()
       set({
         announcement: isSeen
           ? `${row.displayName} marked seen — ${left} remaining`
@@ -84,13 +85,10 @@ export function createRowActions({ store, now, screen }: MonitorParts) {
       })
     },
     markAllSeen() {
-      const { acks } = get()
-      const failures = newFailures(now().rows, acks)
+      const failures = newFailures(now().rows, storedAcks.get())
       if (failures.length === 0) return
-      set({
-        acks: markSeen(acks, failures, Date.now()),
-        announcement: `${countOf(failures.length, 'failure')} marked seen`,
-      })
+      storedAcks.change((acks) => markSeen(acks, failures, Date.now()))
+      set({ announcement: `${countOf(failures.length, 'failure')} marked seen` })
     },
 
     toggleRuns: () => set({ runsCollapsed: !get().runsCollapsed }),

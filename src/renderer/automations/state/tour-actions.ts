@@ -1,4 +1,4 @@
-import { readStored, removeStored, writeStored } from '../../widgets/page-storage.ts'
+import { pageState } from '../../page-state.ts'
 import type { MonitorParts } from './monitor-parts.ts'
 
 const SAW_EMPTY = 'orrelin.automations.saw-empty'
@@ -28,31 +28,31 @@ export function createTourActions({ store, now, screen }: MonitorParts) {
     /** For each snapshot. */
     greet(jobCount: number, rowCount: number): void {
       if (jobCount === 0) {
-        writeStored(SAW_EMPTY, '1')
+        pageState.write(SAW_EMPTY, '1')
         return
       }
-      const sawEmpty = readStored(SAW_EMPTY) === '1'
-      const isOnboarded = readStored(ONBOARDED) === '1'
+      const sawEmpty = pageState.read(SAW_EMPTY) === '1'
+      const isOnboarded = pageState.read(ONBOARDED) === '1'
       if (sawEmpty && !isOnboarded) set({ liveCallout: true })
-      if (get().tourStep !== null || rowCount === 0 || readStored(TOUR) === 'done') return
-      if (sawEmpty || isOnboarded) writeStored(TOUR, 'done')
+      if (get().tourStep !== null || rowCount === 0 || pageState.read(TOUR) === 'done') return
+      if (sawEmpty || isOnboarded) pageState.write(TOUR, 'done')
       else goTo(0)
     },
     endLiveCallout() {
       set({ liveCallout: false })
-      writeStored(ONBOARDED, '1')
-      removeStored(SAW_EMPTY)
+      pageState.write(ONBOARDED, '1')
+      pageState.remove(SAW_EMPTY)
     },
     goToTourStep: goTo,
     endTour() {
-      writeStored(TOUR, 'done')
+      pageState.write(TOUR, 'done')
       set({
         tourStep: null,
         announcement: 'Tour dismissed — reopen it from How automations work',
       })
     },
     replayTour() {
-      removeStored(TOUR)
+      pageState.remove(TOUR)
       set({ dialog: null })
       goTo(0)
     },

@@ -10,7 +10,7 @@ import { pruneAcks } from '../model/seen-failures.ts'
 import { createMonitorActions } from './actions.ts'
 import type { MonitorNow } from './monitor-parts.ts'
 import { createMonitorScreen } from './monitor-screen.ts'
-import { createMonitorState, readFilters } from './monitor-state.ts'
+import { createMonitorState, readSearch, storedAcks, storedPins } from './monitor-state.ts'
 import { probeKey, probeRegistry } from './registry-file.ts'
 import type { WorkspaceAutomationDrafts } from './use-drafts.ts'
 import { useRegistryChanges, useStaleOnFocus } from './use-refreshes.ts'
@@ -43,7 +43,9 @@ export function useMonitor(root: RefObject<HTMLElement | null>, sources: Monitor
   })
   const { store, actions } = monitor
 
-  const filters = useStore(store, readFilters)
+  const search = useStore(store, readSearch)
+  const pins = useStore(storedPins)
+  const acks = useStore(storedAcks)
   const clock = useNow(CLOCK_MS)
   const core = useMemo(() => collectCoreJobs(snapshot), [snapshot])
   const times = useMemo(() => followClock(core, clock), [core, clock])
@@ -51,19 +53,20 @@ export function useMonitor(root: RefObject<HTMLElement | null>, sources: Monitor
     () => [...core.rows, ...buildDraftAutomationRows(drafts.items)],
     [core, drafts.items],
   )
-  const list = useMemo(() => listRows(rows, times, filters), [rows, times, filters])
+  const list = useMemo(
+    () => listRows(rows, times, { ...search, pins, acks }),
+    [rows, times, search, pins, acks],
+  )
   const registry = useRegistryProbe(snapshot)
   const now: MonitorNow = { snapshot, drafts, registry, core, rows, times, list }
   latest.current = now
 
   const { total } = snapshot.schedule
   useEffect(() => {
-    const { acks, runsFilter } = store.get()
+    const { runsFilter } = store.get()
     const isFiltering = core.rows.some(({ id }) => id === runsFilter?.rowId)
-    store.set({
-      acks: pruneAcks(acks, core.rows),
-      runsFilter: isFiltering ? runsFilter : null,
-    })
+    store.set({ runsFilter: isFiltering ? runsFilter : null })
+    storedAcks.change((acks) => pruneAcks(acks, core.rows))
     actions.greet(total, rows.length)
   }, [store, actions, total, core, rows])
   useRegistryChanges(refreshSnapshot)

@@ -4,8 +4,14 @@ import { errorMessage } from '../../../shared/values.ts'
 import { FileTree } from '../../files/FileTree.tsx'
 import { TreeMessage } from '../../files/TreeParts.tsx'
 import { useFolderTreeState } from '../../files/use-folder-tree.ts'
-import { useConstellation, useConstellationState } from '../constellation-context.ts'
-import { entriesOf, makeRecentFileEntry, recentEntryToFolderEntry } from '../workbench-context.ts'
+import { useStore } from '../../workbench/store.ts'
+import { useConstellation } from '../constellation-context.ts'
+import {
+  entriesOf,
+  makeRecentFileEntry,
+  recentEntryToFolderEntry,
+  storedContext,
+} from '../workbench-context.ts'
 import type { DockPosition } from './dock-tabs.ts'
 import { useEntryActions } from './use-entry-actions.ts'
 import styles from './WorkbenchNodeTab.module.css'
@@ -25,8 +31,8 @@ interface WorkbenchNodeTabProps {
 
 /** What the workspace map knows of a node, and what the operator opened and pinned there. */
 export function WorkbenchNodeTab({ node, position }: WorkbenchNodeTabProps) {
-  const recent = useConstellationState(({ context }) => entriesOf(context.recentByNode, node.id))
-  const pinned = useConstellationState(({ context }) => entriesOf(context.pinnedByNode, node.id))
+  const recent = useStore(storedContext, (all) => entriesOf(all.recentByNode, node.id))
+  const pinned = useStore(storedContext, (all) => entriesOf(all.pinnedByNode, node.id))
   const tree = useFolderTreeState()
   const [selectedPath, setSelectedPath] = useState<string | null>(null)
   const shared = { node, position, tree, selectedPath, onSelect: setSelectedPath }

@@ -6,9 +6,10 @@ import { Chooser } from '../../widgets/Chooser.tsx'
 import { Dialog } from '../../widgets/Dialog.tsx'
 import { ErrorNote } from '../../widgets/Note.tsx'
 import { useWorkbench, useWorkspaceDock } from '../../workbench/dock-context.ts'
+import { useStore } from '../../workbench/store.ts'
 import { useConstellation, useConstellationState } from '../constellation-context.ts'
 import { activeTabOf } from '../docks/dock-tabs.ts'
-import { entriesOf } from '../workbench-context.ts'
+import { entriesOf, storedContext } from '../workbench-context.ts'
 import styles from './Find.module.css'
 import {
   type PaletteActions,
@@ -26,7 +27,7 @@ export function WorkbenchCommandPalette({ onClose }: { onClose: () => void }) {
   const [query, setQuery] = useState('')
   const { isBusy, failure, choose } = useChoice(onClose)
   const selectedId = useConstellationState((state) => state.selectedNodeId)
-  const context = useConstellationState((state) => state.context)
+  const context = useStore(storedContext)
   const openTab = useConstellationState(({ right }) => activeTabOf(right))
   const node = useWorkbench((state) => shownNode(state, selectedId))
   const nodeId = useWorkbench((state) => searchedNodeId(state, selectedId))

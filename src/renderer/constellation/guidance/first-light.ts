@@ -1,5 +1,5 @@
-import { isRecord, parseJson, record } from '../../../shared/values.ts'
-import { readStored, writeStored } from '../../widgets/page-storage.ts'
+import { record } from '../../../shared/values.ts'
+import { createStoredRecord } from '../../workbench/stored-record.ts'
 
 /** How far a new operator has come with the graph, kept from one start to the next. */
 
@@ -22,49 +22,34 @@ export interface ChecklistRecord {
   dismissed: boolean
 }
 
-function readConstellationPref(key: string): unknown {
-  return parseJson(readStored(key))
-}
-
-function writeConstellationPref(key: string, value: object): void {
-  writeStored(key, JSON.stringify(value))
-}
-
-/** Null when the tour has never run. */
-export function readTour(): TourRecord | null {
-  const stored = readConstellationPref(CONSTELLATION_TOUR_KEY)
-  if (!isRecord(stored)) return null
-  const { completedAt, skipped, lastStep } = stored
+export const storedTour = createStoredRecord(CONSTELLATION_TOUR_KEY, (stored): TourRecord => {
+  const { completedAt, skipped, lastStep } = record(stored)
   return {
     completedAt: typeof completedAt === 'number' ? completedAt : null,
     skipped: skipped === true,
     lastStep: typeof lastStep === 'number' ? lastStep : 0,
   }
-}
+})
 
-export const writeTour = (tour: TourRecord) => writeConstellationPref(CONSTELLATION_TOUR_KEY, tour)
+export const storedLegend = createStoredRecord(CONSTELLATION_LEGEND_KEY, (stored) => ({
+  collapsed: record(stored).collapsed === true,
+}))
+
+export const storedChecklist = createStoredRecord(
+  CONSTELLATION_CHECKLIST_KEY,
+  (stored): ChecklistRecord => {
+    const { done, dismissed } = record(stored)
+    const flags = record(done)
+    const ticks = Object.fromEntries(FIRST_LIGHT_KEYS.map((key) => [key, flags[key] === true]))
+    if (storedTour.get().completedAt) ticks.tour = true
+    return { done: ticks as ChecklistRecord['done'], dismissed: dismissed === true }
+  },
+)
 
 /** Where the tour goes on by itself; null once it was finished or skipped. */
-export function tourStepToOpen(tour: TourRecord | null): number | null {
-  if (tour?.skipped || tour?.completedAt) return null
-  return Math.min(3, Math.max(0, Math.trunc(tour?.lastStep ?? 0)))
+export function tourStepToOpen(tour: TourRecord): number | null {
+  if (tour.skipped || tour.completedAt) return null
+  return Math.min(3, Math.max(0, Math.trunc(tour.lastStep)))
 }
-
-export const readLegendCollapsed = (): boolean =>
-  record(readConstellationPref(CONSTELLATION_LEGEND_KEY)).collapsed === true
-
-export const writeLegendCollapsed = (collapsed: boolean) =>
-  writeConstellationPref(CONSTELLATION_LEGEND_KEY, { collapsed })
-
-export function readChecklist(): ChecklistRecord {
-  const stored = record(readConstellationPref(CONSTELLATION_CHECKLIST_KEY))
-  const flags = record(stored.done)
-  const done = Object.fromEntries(FIRST_LIGHT_KEYS.map((key) => [key, flags[key] === true]))
-  if (readTour()?.completedAt) done.tour = true
-  return { done: done as ChecklistRecord['done'], dismissed: stored.dismissed === true }
-}
-
-export const writeChecklist = (checklist: ChecklistRecord) =>
-  writeConstellationPref(CONSTELLATION_CHECKLIST_KEY, checklist)
 
 export const isAllDone = ({ done }: ChecklistRecord) => FIRST_LIGHT_KEYS.every((key) => done[key])

@@ -1,46 +1,38 @@
 import type { ConstellationStore } from '../screen-state.ts'
 import {
   type FirstLightKey,
-  readTour,
+  storedChecklist,
+  storedLegend,
+  storedTour,
   type TourRecord,
   tourStepToOpen,
-  writeChecklist,
-  writeLegendCollapsed,
-  writeTour,
 } from './first-light.ts'
 
 /** Moves the tour, the legend and the checklist on, and keeps how far they are. */
 export function createGuidance(state: ConstellationStore) {
   function showTour(step: number): void {
-    writeTour({ completedAt: null, skipped: false, lastStep: step })
+    storedTour.change(() => ({ completedAt: null, skipped: false, lastStep: step }))
     state.set({ tourStep: step })
   }
 
   function endTour(end: Partial<TourRecord>): void {
     const lastStep = state.get().tourStep ?? 0
-    writeTour({ completedAt: null, skipped: false, lastStep, ...end })
+    storedTour.change(() => ({ completedAt: null, skipped: false, lastStep, ...end }))
     state.set({ tourStep: null })
   }
 
-  function setChecklist(change: {
-    done?: Partial<Record<FirstLightKey, true>>
-    dismissed?: boolean
-  }): void {
-    const { checklist } = state.get()
-    const next = { ...checklist, ...change, done: { ...checklist.done, ...change.done } }
-    state.set({ checklist: next })
-    writeChecklist(next)
-  }
-
-  function tick(key: FirstLightKey): void {
-    if (!state.get().checklist.done[key]) setChecklist({ done: { [key]: true } })
-  }
+  const tick = (key: FirstLightKey) =>
+    storedChecklist.change((checklist) =>
+      checklist.done[key] ? checklist : { ...checklist, done: { ...checklist.done, [key]: true } },
+    )
+  const setDismissed = (dismissed: boolean) =>
+    storedChecklist.change((checklist) => ({ ...checklist, dismissed }))
 
   return {
     tick,
     /** For the first time, or where it was left by a reload. */
     offerTour(): void {
-      const step = tourStepToOpen(readTour())
+      const step = tourStepToOpen(storedTour.get())
       if (step !== null && state.get().tourStep === null) state.set({ tourStep: step })
     },
     showTour,
@@ -53,15 +45,11 @@ export function createGuidance(state: ConstellationStore) {
       state.set({ helpOpen: false })
       showTour(0)
     },
-    dismissChecklist: () => setChecklist({ dismissed: true }),
+    dismissChecklist: () => setDismissed(true),
     showChecklist(): void {
-      setChecklist({ dismissed: false })
+      setDismissed(false)
       state.set({ helpOpen: false })
     },
-    toggleLegend(): void {
-      const legendCollapsed = !state.get().legendCollapsed
-      state.set({ legendCollapsed })
-      writeLegendCollapsed(legendCollapsed)
-    },
+    toggleLegend: () => storedLegend.change(({ collapsed }) => ({ collapsed: !collapsed })),
   }
 }

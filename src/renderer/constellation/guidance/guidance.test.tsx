@@ -2,16 +2,18 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { pageState } from '../../page-state.ts'
+import { forgetAll } from '../../test-page-state.ts'
 import { createStore } from '../../workbench/store.ts'
 import { initialConstellation } from '../screen-state.ts'
 import { ConstellationTour } from './ConstellationTour.tsx'
-import { readChecklist, readLegendCollapsed, readTour, tourStepToOpen } from './first-light.ts'
+import { storedChecklist, storedLegend, storedTour, tourStepToOpen } from './first-light.ts'
 import { createGuidance } from './guidance-actions.ts'
 
-beforeEach(() => localStorage.clear())
+beforeEach(forgetAll)
 
 const store = (name: string, value: string) =>
-  localStorage.setItem(`orrelin.constellation.${name}.v1`, value)
+  pageState.write(`orrelin.constellation.${name}.v1`, value)
 
 test.each([
   ['nothing', null, 0],
@@ -22,21 +24,21 @@ test.each([
   ['a finished tour', '{"completedAt": 5}', null],
 ])('after %s the tour opens at the right step', (_name, stored, step) => {
   if (stored) store('tour', stored)
-  expect(tourStepToOpen(readTour())).toBe(step)
+  expect(tourStepToOpen(storedTour.get())).toBe(step)
 })
 
 test('the first steps are ticked for good, the tour also by an earlier finish', () => {
   store('checklist', '{"done": {"node": true, "file": 1}, "dismissed": "no"}')
   store('tour', '{"completedAt": 5}')
   store('legend', '[]')
-  expect(readLegendCollapsed()).toBe(false)
-  expect(readChecklist()).toEqual({
+  expect(storedLegend.get().collapsed).toBe(false)
+  expect(storedChecklist.get()).toEqual({
     done: { tour: true, node: true, file: false, terminal: false, folder: false },
     dismissed: false,
   })
   const state = createStore(initialConstellation())
   createGuidance(state).tick('folder')
-  expect(readChecklist().done).toMatchObject({ node: true, folder: true, file: false })
+  expect(storedChecklist.get().done).toMatchObject({ node: true, folder: true, file: false })
 })
 
 test('the tour goes on with the first node clicked after it asked for one', async () => {

@@ -1,7 +1,7 @@
 import { TEAM_ROOM_ID, type TeamChatMessage } from '../../../shared/team/chat.ts'
 import { record, text } from '../../../shared/values.ts'
 import { kelvoOS } from '../../bridge.ts'
-import { readStored, writeStored } from '../../widgets/page-storage.ts'
+import { pageState } from '../../page-state.ts'
 
 const MESSAGES = 200
 const TEAM_CHAT_AUTHOR_KEY = 'orrelin.chat.author.v1'
@@ -30,7 +30,7 @@ export function isOwnMessage(message: TeamChatMessage, author: TeamChatAuthor): 
 
 export function loadTeamChatAuthor(): TeamChatAuthor {
   try {
-    const { id, name } = record(JSON.parse(readStored(TEAM_CHAT_AUTHOR_KEY) ?? 'null'))
+    const { id, name } = record(JSON.parse(pageState.read(TEAM_CHAT_AUTHOR_KEY) ?? 'null'))
     if (typeof name === 'string') return { id: text(id) || null, name }
   } catch {
     // Then nobody has written here yet.
@@ -39,7 +39,7 @@ export function loadTeamChatAuthor(): TeamChatAuthor {
 }
 
 export function saveTeamChatAuthor(author: TeamChatAuthor): void {
-  writeStored(TEAM_CHAT_AUTHOR_KEY, JSON.stringify(author))
+  pageState.write(TEAM_CHAT_AUTHOR_KEY, JSON.stringify(author))
 }
 
 /** The time alone says enough of a message of today. */

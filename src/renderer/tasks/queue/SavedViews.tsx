@@ -1,15 +1,10 @@
 import { useState } from 'react'
 import { Button } from '../../widgets/Button.tsx'
+import { useStore } from '../../workbench/store.ts'
 import { ChoicesButton } from '../parts/ChoicesButton.tsx'
 import type { Announce } from '../parts/flash.ts'
-import { usePersistedTaskState } from '../parts/persisted-state.ts'
 import styles from './SavedViews.module.css'
-import {
-  normalizeSavedTaskViews,
-  type SavedTaskView,
-  TASK_SAVED_VIEWS_KEY,
-  withSavedView,
-} from './view-preferences.ts'
+import { type SavedTaskView, storedTaskViews, withSavedView } from './view-preferences.ts'
 
 interface SavedViewsProps {
   current: Omit<SavedTaskView, 'name'>
@@ -18,17 +13,17 @@ interface SavedViewsProps {
 }
 
 export function SavedViews({ current, onApply, announce }: SavedViewsProps) {
-  const [views, setViews] = usePersistedTaskState(TASK_SAVED_VIEWS_KEY, normalizeSavedTaskViews)
+  const views = useStore(storedTaskViews)
   const [name, setName] = useState('')
 
   function save(): void {
     if (!name.trim()) return
-    const saved = withSavedView(views, { ...current, name })
-    if (!saved) {
+    const view = { ...current, name }
+    if (!withSavedView(views, view)) {
       announce(`There are ${views.length} saved views, which is all that is kept`, { tone: 'warn' })
       return
     }
-    setViews(saved)
+    storedTaskViews.change((views) => withSavedView(views, view) ?? views)
     setName('')
   }
 
@@ -53,7 +48,9 @@ export function SavedViews({ current, onApply, announce }: SavedViewsProps) {
               <Button
                 look="quiet"
                 aria-label={`Delete saved view ${view.name}`}
-                onClick={() => setViews(views.filter((each) => each.name !== view.name))}
+                onClick={() =>
+                  storedTaskViews.change((views) => views.filter(({ name }) => name !== view.name))
+                }
               >
                 ×
               </Button>

@@ -7,6 +7,7 @@ import { Button } from '../../widgets/Button.tsx'
 import { useKeptFocus } from '../../widgets/focus-return.ts'
 import { scrollBehavior } from '../../widgets/motion.ts'
 import { Note } from '../../widgets/Note.tsx'
+import { useStore } from '../../workbench/store.ts'
 import { TaskBoardLanes } from '../board/TaskBoardLanes.tsx'
 import { TaskDetailsDrawer } from '../details/TaskDetailsDrawer.tsx'
 import type { Announce } from '../parts/flash.ts'
@@ -22,10 +23,9 @@ import { TaskList, type TaskListHandle } from './TaskList.tsx'
 import styles from './TasksQueuePanel.module.css'
 import { useDetailTask } from './use-detail-task.ts'
 import { usePageKeys } from './use-page-keys.ts'
-import { changePrefs, type SetTaskViewPrefs } from './use-queue-filters.ts'
 import { useQueueView } from './use-queue-view.ts'
 import { useSelection } from './use-selection.ts'
-import type { SavedTaskView, TaskViewPrefs } from './view-preferences.ts'
+import { changeViewPrefs, type SavedTaskView, storedViewPrefs } from './view-preferences.ts'
 
 /** What the rest of the page can ask of the queue. */
 export interface TasksQueueHandle {
@@ -38,8 +38,6 @@ interface TasksQueuePanelProps {
   /** Its keys act. */
   active: boolean
   queue: TaskQueue
-  viewPrefs: TaskViewPrefs
-  setViewPrefs: SetTaskViewPrefs
   boardRef: RefObject<HTMLDivElement | null>
   announce: Announce
   onOpenTaskTerminal: (task: TaskRecord) => void
@@ -48,8 +46,9 @@ interface TasksQueuePanelProps {
 }
 
 export function TasksQueuePanel(props: TasksQueuePanelProps) {
-  const { queue, viewPrefs, setViewPrefs, announce, onOpenTaskTerminal, onOpenTaskChat } = props
+  const { queue, announce, onOpenTaskTerminal, onOpenTaskChat } = props
   const { tasks, openTasks, loadedOnce, ok, status } = queue
+  const viewPrefs = useStore(storedViewPrefs)
   const panel = useRef<HTMLElement>(null)
   const list = useRef<TaskListHandle>(null)
   const quickAddTitle = useRef<HTMLInputElement>(null)
@@ -57,7 +56,7 @@ export function TasksQueuePanel(props: TasksQueuePanelProps) {
   const [detailId, setDetailId] = useState<string | null>(null)
   const todayKey = useTodayKey()
   const tomorrowKey = addDaysToDateKey(todayKey, 1)
-  const view = useQueueView(queue, viewPrefs, setViewPrefs, todayKey)
+  const view = useQueueView(queue, viewPrefs, todayKey)
   const { family, owners, counts, filters, filter, listed, columns, done } = view
   const selection = useSelection(openTasks, queue.applyBatch, announce)
   const detail = useDetailTask(queue, detailId)
@@ -87,7 +86,7 @@ export function TasksQueuePanel(props: TasksQueuePanelProps) {
   }
 
   function applyView(view: SavedTaskView): void {
-    changePrefs(setViewPrefs, { boardMode: view.boardMode })
+    changeViewPrefs({ boardMode: view.boardMode })
     filter({ kind: view.kindFilter, owner: view.ownerFilter, query: view.query })
   }
 
@@ -133,7 +132,7 @@ export function TasksQueuePanel(props: TasksQueuePanelProps) {
       <QueueToolbar
         boardMode={viewPrefs.boardMode}
         filters={filters}
-        onLayout={(boardMode) => changePrefs(setViewPrefs, { boardMode })}
+        onLayout={(boardMode) => changeViewPrefs({ boardMode })}
         onFilter={filter}
         onApplyView={applyView}
         announce={announce}
@@ -204,7 +203,7 @@ export function TasksQueuePanel(props: TasksQueuePanelProps) {
       <DoneToday
         tasks={done.listed}
         isOpen={viewPrefs.shippedOpen}
-        onToggle={() => changePrefs(setViewPrefs, { shippedOpen: !viewPrefs.shippedOpen })}
+        onToggle={() => changeViewPrefs({ shippedOpen: !viewPrefs.shippedOpen })}
         onReopen={(task) => void queue.reopenTask(task)}
       />
       {detail && (

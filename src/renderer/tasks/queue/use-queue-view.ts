@@ -8,22 +8,17 @@ import {
   ownerOptions,
   taskFamily,
 } from './queue-view.ts'
-import { type SetTaskViewPrefs, useQueueFilters } from './use-queue-filters.ts'
+import { useQueueFilters } from './use-queue-filters.ts'
 import type { TaskViewPrefs } from './view-preferences.ts'
 
 /** What the panel shows of the tasks. Each part is made anew only when what it shows has changed. */
-export function useQueueView(
-  queue: TaskQueue,
-  viewPrefs: TaskViewPrefs,
-  setViewPrefs: SetTaskViewPrefs,
-  todayKey: string,
-) {
+export function useQueueView(queue: TaskQueue, viewPrefs: TaskViewPrefs, todayKey: string) {
   const { tasks, openTasks, doneTasks, team } = queue
   const isBoard = viewPrefs.boardMode === 'lanes'
   const family = useMemo(() => taskFamily(tasks), [tasks])
   const owners = useMemo(() => ownerOptions(team, openTasks), [team, openTasks])
   const counts = useMemo(() => ownerCounts(openTasks), [openTasks])
-  const { filters, filter } = useQueueFilters(queue, counts, viewPrefs, setViewPrefs)
+  const { filters, filter } = useQueueFilters(queue, counts, viewPrefs)
   const { owner, kind, query } = filters
 
   const listed = useMemo(

@@ -1,9 +1,10 @@
 import { isRecord, record, text } from '../../../shared/values.ts'
+import { createStoredRecord } from '../../workbench/stored-record.ts'
 
 /** How the operator last looked at the tasks. Stored texts may be damaged or of another version. */
 
-export const TASKS_VIEW_KEY = 'orrelin.tasks.view.v1'
-export const TASK_SAVED_VIEWS_KEY = 'orrelin.tasks.savedviews.v1'
+const TASKS_VIEW_KEY = 'orrelin.tasks.view.v1'
+const TASK_SAVED_VIEWS_KEY = 'orrelin.tasks.savedviews.v1'
 
 export const TASK_VIEW_LANE_FILTERS = ['today', 'blocked', 'upcoming', 'unscheduled'] as const
 type LaneFilter = (typeof TASK_VIEW_LANE_FILTERS)[number]
@@ -77,3 +78,9 @@ export function withSavedView(
   if (!name || others.length >= MOST_SAVED_VIEWS) return null
   return [...others, { ...view, name }]
 }
+
+export const storedViewPrefs = createStoredRecord(TASKS_VIEW_KEY, normalizeTaskViewPrefs)
+export const storedTaskViews = createStoredRecord(TASK_SAVED_VIEWS_KEY, normalizeSavedTaskViews)
+
+export const changeViewPrefs = (change: Partial<TaskViewPrefs>) =>
+  storedViewPrefs.change((prefs) => ({ ...prefs, ...change }))

@@ -1,9 +1,10 @@
 import { compareText } from '../../../shared/compare.ts'
 import { isRecord, record } from '../../../shared/values.ts'
+import { createStoredRecord } from '../../workbench/stored-record.ts'
 
 /** What the operator decided about suggestions, by the id of each. */
 
-export const TASKS_TRIAGE_KEY = 'orrelin.tasks.triage.v1'
+const TASKS_TRIAGE_KEY = 'orrelin.tasks.triage.v1'
 export const TRIAGE_STATE_LIMIT = 200
 export const TRIAGE_DISMISS_TTL_MS = 720 * 3_600_000
 
@@ -52,3 +53,7 @@ export function capTriageStates(states: TriageStates): TriageStates {
     ? pruneTriageSuggestionStates(states)
     : states
 }
+
+export const storedTriage = createStoredRecord(TASKS_TRIAGE_KEY, (stored) =>
+  pruneTriageSuggestionStates(stored),
+)

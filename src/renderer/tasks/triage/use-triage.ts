@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react'
 import { tasksDateKey } from '../../../shared/tasks/pacific-dates.ts'
 import { useWorkbench } from '../../workbench/dock-context.ts'
+import { useStore } from '../../workbench/store.ts'
 import type { Announce } from '../parts/flash.ts'
-import { usePersistedTaskState } from '../parts/persisted-state.ts'
 import type { TaskQueue } from '../store/use-task-store.ts'
 import {
   type SnoozeLength,
@@ -12,32 +12,25 @@ import {
   taskOfSuggestion,
   triageSuggestions,
 } from './suggestions.ts'
-import {
-  capTriageStates,
-  pruneTriageSuggestionStates,
-  TASKS_TRIAGE_KEY,
-  type TriageSuggestionState,
-} from './triage-states.ts'
+import { capTriageStates, storedTriage, type TriageSuggestionState } from './triage-states.ts'
 
 const MOST_RECEIPTS = 6
 const UNDO_MS = 6000
 
-const pruneStored = (stored: unknown) => pruneTriageSuggestionStates(stored)
-
 /** Problems of the Core as candidates for tasks, and what the operator decides about them. */
 export function useTriage(addTask: TaskQueue['addTask'], announce: Announce) {
   const suggestions = useWorkbench(({ snapshot }) => triageSuggestions(snapshot, tasksDateKey()))
-  const [states, setStates] = usePersistedTaskState(TASKS_TRIAGE_KEY, pruneStored)
+  const states = useStore(storedTriage)
   const [receipts, setReceipts] = useState<readonly { id: string; title: string }[]>([])
   const sorted = useMemo(() => sortSuggestions(suggestions, states), [suggestions, states])
 
   function decide(id: string, decision: Omit<TriageSuggestionState, 'at'>): void {
     const at = new Date().toISOString()
-    setStates((before) => capTriageStates({ ...before, [id]: { ...decision, at } }))
+    storedTriage.change((before) => capTriageStates({ ...before, [id]: { ...decision, at } }))
   }
 
   function restore(id: string): void {
-    setStates(({ [id]: decision, ...others }) => (decision ? others : { ...others }))
+    storedTriage.change(({ [id]: _decision, ...others }) => others)
   }
 
   function announceWithUndo(text: string, id: string): void {

@@ -10,7 +10,7 @@ import { buildTeamAlertChatBrief } from '../chat/brief.ts'
 import { NothingHere } from '../NothingHere.tsx'
 import type { TeamOwner } from '../owners/merge-owners.ts'
 import { useTeamScreen } from '../screen/team-context.ts'
-import { snoozedUntil, useTeamMarks } from '../screen/team-marks.ts'
+import { snoozedUntil, storedConverted, storedSnoozes } from '../screen/team-marks.ts'
 import { AlertRow } from './AlertRow.tsx'
 import styles from './Alerts.module.css'
 import type { TeamAlertAction } from './alert-actions.ts'
@@ -40,8 +40,8 @@ export const AlertsSection = memo(function AlertsSection(props: AlertsSectionPro
   )
   useEffect(() => desk.alertsChanged(alerts), [desk, alerts])
   const progress = useStore(desk.state, (state) => state.progress)
-  const snoozes = useTeamMarks((state) => state.snoozes)
-  const converted = useTeamMarks((state) => state.converted)
+  const snoozes = useStore(storedSnoozes)
+  const converted = useStore(storedConverted)
   const now = useNow(MINUTE_MS)
   const list = useRef<HTMLDivElement>(null)
   const active: TeamAlert[] = []

@@ -1,6 +1,6 @@
 import { isRecord, parseJson, record, text, textList } from '../../../shared/values.ts'
-import { readStored, writeStored } from '../../widgets/page-storage.ts'
-import { createStore, useStore } from '../../workbench/store.ts'
+import { pageState } from '../../page-state.ts'
+import { createStoredRecord } from '../../workbench/stored-record.ts'
 
 const DAY_MS = 24 * 3_600_000
 
@@ -23,110 +23,63 @@ interface OnboardingSteps {
   lanes: boolean
 }
 
-/** What the operator did with the page. */
-interface TeamMarks {
-  snoozes: readonly Snooze[]
-  /** Ids of alerts that became tasks. */
-  converted: readonly string[]
-  hints: readonly string[]
-  reviewed: ReviewedSessions
-  onboarding: Readonly<Record<string, unknown>> & { steps: OnboardingSteps }
-}
-
-const KEYS: Readonly<Record<keyof TeamMarks, string>> = {
-  snoozes: 'orrelin.team.alerts.acked',
-  converted: 'orrelin.team.alerts.converted',
-  hints: 'orrelin.team.hints',
-  reviewed: 'orrelin.team.sessions.reviewed',
-  onboarding: 'orrelin.team.onboarding',
-}
-const CAPACITY_KEY = 'orrelin.team.capacity'
+type Onboarding = Readonly<Record<string, unknown>> & { steps: OnboardingSteps }
 
 const SNOOZES = 64
 const CONVERTED = 100
 const REVIEWED = 200
 
-function readTeamPref(key: string): unknown {
-  return parseJson(readStored(key))
-}
+/** What the operator did with the page. */
+export const storedSnoozes = createStoredRecord('orrelin.team.alerts.acked', readSnoozes)
+/** Ids of alerts that became tasks. */
+export const storedConverted = createStoredRecord('orrelin.team.alerts.converted', textList)
+const storedHints = createStoredRecord('orrelin.team.hints', textList)
+export const storedReviewed = createStoredRecord('orrelin.team.sessions.reviewed', readReviewed)
+const storedOnboarding = createStoredRecord('orrelin.team.onboarding', readOnboarding)
 
-/**
- * Shared by every Team page of the window. When the browser keeps nothing, the marks last as long as the
- * window does.
- */
-export function createTeamMarks() {
-  const state = createStore<TeamMarks>({
-    snoozes: readSnoozes(readTeamPref(KEYS.snoozes)),
-    converted: textList(readTeamPref(KEYS.converted)).slice(-CONVERTED),
-    hints: textList(readTeamPref(KEYS.hints)),
-    reviewed: readReviewed(readTeamPref(KEYS.reviewed)),
-    onboarding: readOnboarding(readTeamPref(KEYS.onboarding)),
-  })
+const without = (snoozes: readonly Snooze[], id: string) =>
+  snoozes.filter((snooze) => snooze.id !== id)
 
-  function write<Name extends keyof TeamMarks>(name: Name, value: TeamMarks[Name]): void {
-    state.set({ [name]: value })
-    writeStored(KEYS[name], JSON.stringify(value))
-  }
-  // New transcripts are told from old ones by the first visit, so that is kept.
-  write('reviewed', state.get().reviewed)
-
-  const withoutSnooze = (id: string) => state.get().snoozes.filter((snooze) => snooze.id !== id)
-
-  return {
-    state,
-    snooze(id: string): void {
-      const until = new Date(Date.now() + DAY_MS).toISOString()
-      write('snoozes', [...withoutSnooze(id), { id, until }].slice(-SNOOZES))
-    },
-    unsnooze: (id: string) => write('snoozes', withoutSnooze(id)),
-    alertConverted(id: string): void {
-      const others = state.get().converted.filter((each) => each !== id)
-      write('converted', [...others, id].slice(-CONVERTED))
-    },
-    addTeamHint(id: 'help-seen' | 'keys-seen'): void {
-      const { hints } = state.get()
-      if (!hints.includes(id)) write('hints', [...hints, id])
-    },
-    stepDone(step: keyof OnboardingSteps): void {
-      const { onboarding } = state.get()
-      if (onboarding.steps[step]) return
+export const teamMarks = {
+  /** New transcripts are told from old ones by the first visit, so that is kept. */
+  begin: () => storedReviewed.change((reviewed) => ({ ...reviewed })),
+  snooze(id: string): void {
+    const until = new Date(Date.now() + DAY_MS).toISOString()
+    storedSnoozes.change((all) => [...without(all, id), { id, until }].slice(-SNOOZES))
+  },
+  unsnooze: (id: string) => storedSnoozes.change((all) => without(all, id)),
+  alertConverted: (id: string) =>
+    storedConverted.change((all) => [...all.filter((each) => each !== id), id].slice(-CONVERTED)),
+  addTeamHint: (id: 'help-seen' | 'keys-seen') =>
+    storedHints.change((hints) => [...new Set([...hints, id])]),
+  stepDone: (step: keyof OnboardingSteps) =>
+    storedOnboarding.change((onboarding) => {
       const steps = { ...onboarding.steps, [step]: true }
-      const isComplete = steps.task && steps.owner && steps.lanes
-      const completedAt = isComplete && { completedAt: new Date().toISOString() }
-      write('onboarding', { ...onboarding, steps, ...(!onboarding.completedAt && completedAt) })
-    },
-    markReviewed(files: readonly string[]): void {
-      const { reviewed } = state.get()
+      const isComplete = steps.task && steps.owner && steps.lanes && !onboarding.completedAt
+      return {
+        ...onboarding,
+        steps,
+        ...(isComplete && { completedAt: new Date().toISOString() }),
+      }
+    }),
+  markReviewed: (files: readonly string[]) =>
+    storedReviewed.change((reviewed) => {
       const known = new Set([...reviewed.files, ...files])
-      if (known.size === reviewed.files.length) return
-      write('reviewed', { ...reviewed, files: [...known].slice(-REVIEWED) })
-    },
-    /** Transcripts that were deleted need no mark any more. All may only be out of reach. */
-    keepReviewed(existing: ReadonlySet<string>): void {
-      if (existing.size === 0) return
-      const { reviewed } = state.get()
-      const files = reviewed.files.filter((file) => existing.has(file))
-      if (files.length < reviewed.files.length) write('reviewed', { ...reviewed, files })
-    },
-  }
-}
-
-export type TeamMarksStore = ReturnType<typeof createTeamMarks>
-
-let shared: TeamMarksStore | undefined
-
-export function teamMarks(): TeamMarksStore {
-  shared ??= createTeamMarks()
-  return shared
-}
-
-export function useTeamMarks<Value>(select: (marks: TeamMarks) => Value): Value {
-  return useStore(teamMarks().state, select)
+      return { ...reviewed, files: [...known].slice(-REVIEWED) }
+    }),
+  /** Transcripts that were deleted need no mark any more. All may only be out of reach. */
+  keepReviewed(existing: ReadonlySet<string>): void {
+    if (existing.size === 0) return
+    storedReviewed.change(({ files, ...reviewed }) => ({
+      ...reviewed,
+      files: files.filter((file) => existing.has(file)),
+    }))
+  },
 }
 
 /** How many open tasks are enough for one owner. The app never changes it. */
 export function teamCapacity(): number {
-  const wanted = Number(readTeamPref(CAPACITY_KEY))
+  const wanted = Number(parseJson(pageState.read('orrelin.team.capacity')))
   return wanted > 0 && wanted < Infinity ? Math.min(Math.max(Math.floor(wanted), 1), 30) : 7
 }
 
@@ -154,7 +107,7 @@ function readReviewed(stored: unknown): ReviewedSessions {
   }
 }
 
-function readOnboarding(stored: unknown): TeamMarks['onboarding'] {
+function readOnboarding(stored: unknown): Onboarding {
   const kept = record(stored)
   const { task, owner, lanes } = record(kept.steps)
   return { ...kept, steps: { task: !!task, owner: !!owner, lanes: !!lanes } }

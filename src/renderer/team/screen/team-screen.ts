@@ -23,22 +23,23 @@ const NOTHING_OPEN: TeamScreenState = {
 
 /** The state of one Team page and all that its parts can do. */
 export function createTeamScreen(given: Omit<TeamParts, 'state' | 'announce'>) {
+  teamMarks.begin()
   const state = createStore(NOTHING_OPEN)
   const announce = createToast({ state, lastsMs: FLASH_MS })
   const parts: TeamParts = { ...given, state, announce }
   return {
     ...parts,
-    marks: teamMarks(),
+    marks: teamMarks,
     chat: createAgentChat(parts),
     openSessionTranscript: createTranscripts(parts),
 
     openHelp(section: TeamHelpSection | null = null): void {
-      teamMarks().addTeamHint('help-seen')
-      if (section === 'lanes') teamMarks().stepDone('lanes')
+      teamMarks.addTeamHint('help-seen')
+      if (section === 'lanes') teamMarks.stepDone('lanes')
       state.set({ help: { section } })
     },
     openDrawer(drawer: TeamDrawerTarget): void {
-      teamMarks().stepDone('owner')
+      teamMarks.stepDone('owner')
       state.set({ drawer })
     },
     closeDrawer: () => state.set({ drawer: null }),

@@ -4,10 +4,11 @@ import { kelvoOS } from '../../bridge.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { Note } from '../../widgets/Note.tsx'
 import { TitledPanel } from '../../widgets/TitledPanel.tsx'
+import { useStore } from '../../workbench/store.ts'
 import { useRequest } from '../../workbench/use-request.ts'
 import { reveal } from '../screen/reveal.ts'
 import { useTeamScreen, useTeamScreenState } from '../screen/team-context.ts'
-import { useTeamMarks } from '../screen/team-marks.ts'
+import { storedReviewed } from '../screen/team-marks.ts'
 import { SessionHistory } from './SessionHistory.tsx'
 import { SessionRows } from './SessionRows.tsx'
 import styles from './Sessions.module.css'
@@ -21,7 +22,7 @@ export const SESSION_HISTORY_KEY = ['saved-sessions', '', ''] as const
 export function RecentSessions({ recent }: { recent: readonly SessionMeta[] }) {
   const { state, marks, announce } = useTeamScreen()
   const error = useTeamScreenState((screen) => screen.transcriptError)
-  const reviewed = useTeamMarks((all) => all.reviewed)
+  const reviewed = useStore(storedReviewed)
   const [showsAll, setShowsAll] = useState(false)
   const [isMarked, setIsMarked] = useState(false)
   const section = useRef<HTMLElement>(null)

@@ -7,7 +7,8 @@ import { Button } from '../../widgets/Button.tsx'
 import { ErrorNote } from '../../widgets/Note.tsx'
 import { Spinner } from '../../widgets/Spinner.tsx'
 import { ToggleGroup } from '../../widgets/ToggleGroup.tsx'
-import { useTeamMarks } from '../screen/team-marks.ts'
+import { useStore } from '../../workbench/store.ts'
+import { storedReviewed } from '../screen/team-marks.ts'
 import { SessionRows } from './SessionRows.tsx'
 import styles from './Sessions.module.css'
 import { isSessionUnreviewed } from './transcripts.ts'
@@ -26,7 +27,7 @@ interface SessionHistoryProps {
 }
 
 export function SessionHistory({ history, onClose }: SessionHistoryProps) {
-  const reviewed = useTeamMarks((marks) => marks.reviewed)
+  const reviewed = useStore(storedReviewed)
   const [filter, setFilter] = useState({ agent: 'all', surface: 'all', isNewOnly: false })
   const [limit, setLimit] = useState(PAGE_SIZE)
   const sessions = history.value?.sessions

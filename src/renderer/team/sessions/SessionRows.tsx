@@ -1,7 +1,8 @@
 import type { SessionMeta } from '../../../shared/terminals/types.ts'
 import { SavedSessionRow } from '../../terminals/SavedSessionRow.tsx'
+import { useStore } from '../../workbench/store.ts'
 import { useTeamScreen } from '../screen/team-context.ts'
-import { useTeamMarks } from '../screen/team-marks.ts'
+import { storedReviewed } from '../screen/team-marks.ts'
 import styles from './Sessions.module.css'
 import { isSessionUnreviewed } from './transcripts.ts'
 
@@ -14,7 +15,7 @@ interface SessionRowsProps {
 /** Opens a transcript on the page. */
 export function SessionRows({ sessions, onOpen }: SessionRowsProps) {
   const { openSessionTranscript } = useTeamScreen()
-  const reviewed = useTeamMarks((marks) => marks.reviewed)
+  const reviewed = useStore(storedReviewed)
   return (
     <div className={styles.list}>
       {sessions.map((session) => (

@@ -1,6 +1,6 @@
 import type { SessionMeta } from '../../../shared/terminals/types.ts'
 import { errorMessage } from '../../../shared/values.ts'
-import { teamMarks } from '../screen/team-marks.ts'
+import { storedReviewed, teamMarks } from '../screen/team-marks.ts'
 import type { TeamParts } from '../screen/team-parts.ts'
 
 interface Reviewed {
@@ -30,9 +30,8 @@ export function createTranscripts({ state, bridge, announce }: TeamParts) {
       return
     }
     state.set({ transcript: { meta, content: answer.content } })
-    const marks = teamMarks()
-    if (!isSessionUnreviewed(meta, marks.state.get().reviewed)) return
-    marks.markReviewed([file])
+    if (!isSessionUnreviewed(meta, storedReviewed.get())) return
+    teamMarks.markReviewed([file])
     announce(`Marked reviewed: ${title}`)
   }
 }

@@ -1,0 +1,70 @@
+import { type PageStorage, pageState } from '../page-state.ts'
+import { readStored, removeStored, storedKeys, storeForWindow } from '../widgets/page-storage.ts'
+import { TERMINAL_DOCK_LAYOUT_KEY, TOP_DOCK_LAYOUT_KEY } from './layout-rules.ts'
+
+const SAVE_DELAY_MS = 300
+/** Names this window, and in the page state the one that the operator used last. */
+const WINDOW_KEY = 'orrelin-os.window.v1'
+
+const readOwn = (key: string) => readStored(key, 'sessionStorage')
+
+/**
+ * Each window keeps its own layout as long as it is open, through its reloads too. The next start
+ * finds that of the window used last.
+ */
+export function createLayoutStorage(): PageStorage {
+  const known = readOwn(WINDOW_KEY)
+  const id = known ?? crypto.randomUUID()
+  const unsaved = new Map<string, string | (() => string)>()
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function save(key: string, text: string): void {
+    storeForWindow(key, text)
+    if (pageState.read(WINDOW_KEY) === id) pageState.write(key, text)
+  }
+
+  function flush(key: string): void {
+    const text = unsaved.get(key)
+    if (text === undefined) return
+    unsaved.delete(key)
+    save(key, typeof text === 'string' ? text : text())
+    pageState.flush(key)
+  }
+
+  function flushAll(): void {
+    clearTimeout(timer)
+    timer = undefined
+    for (const key of unsaved.keys()) flush(key)
+  }
+
+  if (known === null) {
+    storeForWindow(WINDOW_KEY, id)
+    pageState.write(WINDOW_KEY, id)
+  }
+  window.addEventListener('focus', () => {
+    for (const key of storedKeys('sessionStorage')) pageState.write(key, readOwn(key)!)
+  })
+  for (const event of ['beforeunload', 'pagehide']) window.addEventListener(event, flushAll)
+
+  return {
+    read: (key) => readOwn(key) ?? pageState.read(key),
+    write(key, text) {
+      unsaved.set(key, text)
+      timer ??= setTimeout(flushAll, SAVE_DELAY_MS)
+    },
+    remove(key) {
+      unsaved.delete(key)
+      removeStored(key, 'sessionStorage')
+      pageState.remove(key)
+    },
+    flush,
+  }
+}
+
+/** For a page whose layout can't be drawn. */
+export function resetLayout(): void {
+  for (const key of [TOP_DOCK_LAYOUT_KEY, TERMINAL_DOCK_LAYOUT_KEY]) {
+    removeStored(key, 'sessionStorage')
+    pageState.remove(key)
+  }
+}

@@ -1,0 +1,144 @@
+import type { KelvoOS } from '../shared/channels/bridge.ts'
+import type { PageStateAnswer } from '../shared/page-state/types.ts'
+import { difference } from '../shared/text-difference.ts'
+import { errorMessage } from '../shared/values.ts'
+import { readStored, removeStored } from './widgets/page-storage.ts'
+
+/** With the time that a disk takes, a crash costs about a second of typing. */
+const SEND_DELAY_MS = 700
+const RETRY_DELAY_MS = 5000
+
+interface Entry {
+  /** What the page has; a function still has to make it. Null when there is nothing to keep. */
+  latest: string | null | (() => string)
+  /** What main has, as far as this page knows. With an `id` a change may be told by difference. */
+  sent: { text: string; id: string | null } | null
+  isSent: boolean
+  /** The change whose answer is awaited. */
+  pending: string | null
+  timer: ReturnType<typeof setTimeout> | undefined
+  failure: string | null
+}
+
+type Bridge = Pick<KelvoOS, 'readPageState' | 'changePageState'>
+
+/** Long texts, such as unsaved edits. Each belongs to whoever writes it, and is sent by its changes. */
+export function createKeptItems(bridge: Bridge, tell: () => void) {
+  const entries = new Map<string, Entry>()
+  let items = new Set<string>()
+
+  function add(key: string, entry: Pick<Entry, 'latest' | 'sent'>): Entry {
+    const added = { ...entry, isSent: true, pending: null, timer: undefined, failure: null }
+    entries.set(key, added)
+    return added
+  }
+
+  function addKept(key: string, text: string): void {
+    add(key, { latest: text, sent: { text, id: null } })
+  }
+
+  function put(key: string, latest: Entry['latest']): void {
+    const entry = entries.get(key) ?? add(key, { latest, sent: null })
+    entry.latest = latest
+    entry.isSent = false
+    sendLater(key, entry)
+  }
+
+  function sendLater(key: string, entry: Entry): void {
+    if (entry.pending !== null) return
+    const delay = entry.failure === null ? SEND_DELAY_MS : RETRY_DELAY_MS
+    entry.timer ??= setTimeout(() => void send(key, entry), delay)
+  }
+
+  function textOf(entry: Entry): string | null {
+    if (typeof entry.latest === 'function') entry.latest = entry.latest()
+    return entry.latest
+  }
+
+  async function send(key: string, entry: Entry): Promise<void> {
+    clearTimeout(entry.timer)
+    entry.timer = undefined
+    entry.isSent = true
+    const text = textOf(entry)
+    const { sent } = entry
+    if (text !== null && text === sent?.text && entry.failure === null) return
+
+    const id = crypto.randomUUID()
+    entry.pending = id
+    entry.sent = text === null ? null : { text, id }
+    const base = sent?.id ? sent : { text: '', id: null }
+    const change = text === null ? null : { id, after: base.id, ...difference(base.text, text) }
+    const answer = await bridge.changePageState(key, change).catch(
+      (error): PageStateAnswer => ({
+        ok: false,
+        error: { kind: 'refused', message: errorMessage(error) },
+      }),
+    )
+    // A later change that went out meanwhile has an answer of its own.
+    if (entry.pending !== id) return
+    entry.pending = null
+    settle(key, entry, answer)
+  }
+
+  function settle(key: string, entry: Entry, answer: PageStateAnswer): void {
+    const failureBefore = entry.failure
+    entry.failure = null
+    if (answer.ok) removeStored(key)
+    else {
+      const { kind, message } = answer.error
+      entry.isSent = false
+      if (kind !== 'not-written') entry.sent = null
+      if (kind !== 'unknown-base') entry.failure = message
+    }
+    if (!entry.isSent) sendLater(key, entry)
+    if (entry.failure !== failureBefore) tell()
+  }
+
+  /** The browser's own copy goes once main has the text. */
+  function takeOver(key: string): string | null {
+    const text = readStored(key)
+    if (text !== null) put(key, text)
+    return text
+  }
+
+  function has(key: string): boolean {
+    const entry = entries.get(key)
+    return entry ? entry.latest !== null : items.has(key) || readStored(key) !== null
+  }
+
+  /** Main has whatever this page made of it. */
+  function isSettled(key: string): boolean {
+    const entry = entries.get(key)
+    return !entry || (entry.isSent && entry.pending === null && entry.failure === null)
+  }
+
+  function flush(key: string): void {
+    const entry = entries.get(key)
+    if (entry && !entry.isSent) void send(key, entry)
+  }
+
+  return {
+    hear(keys: readonly string[]): void {
+      items = new Set(keys)
+    },
+    write: put,
+    remove(key: string): void {
+      if (has(key)) put(key, null)
+      removeStored(key)
+    },
+    flush,
+    has,
+    keys: () => [...entries.keys(), ...items],
+    async load(key: string): Promise<string | null> {
+      const text = isSettled(key) ? await bridge.readPageState(key).catch(() => null) : null
+      // Another window may have changed it, but what is written here meanwhile is newer.
+      if (isSettled(key)) {
+        entries.delete(key)
+        if (text !== null) addKept(key, text)
+      }
+      const entry = entries.get(key)
+      return entry ? textOf(entry) : takeOver(key)
+    },
+    failure: (key: string) => entries.get(key)?.failure ?? null,
+  }
+}
