@@ -83,7 +83,9 @@ test('the canon is marked as reviewed and committed alone, unless it changed mea
 })
 
 test('a posture that fails to load keeps the last good one, and leaves no trace in the journal', async () => {
-  const journal = () => page.evaluate(() => localStorage.getItem('orrelin.security.history.v1'))
+  const journal = () =>
+    page.evaluate(() => window.kelvoOS.readPageState('orrelin.security.history.v1'))
+  await expect.poll(journal).not.toBeNull()
   const before = await journal()
   rmSync(join(app.core, CANON))
   await page.getByRole('button', { name: 'Refresh security posture' }).click()

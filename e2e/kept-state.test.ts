@@ -12,6 +12,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
+import { openView } from '../stand-ins/open-view.ts'
 import { launchApp } from '../stand-ins/real-app.ts'
 
 /** Near the size up to which files open. */
@@ -52,6 +53,65 @@ test('a killed app has the words and tabs of someone who never rested back', asy
   await second.page.getByText('word 0 word 1 word 2').waitFor()
   expect(readFileSync(file, 'utf8')).toBe(LONG_TEXT)
 })
+
+test('two windows share what is chosen in either, and each has a layout of its own', async () => {
+  const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-windows-')))
+  const core = createFixtureCore(join(folder, 'core'))
+  const first = await launchApp(core, join(folder, 'data'))
+  onTestFinished(async () => {
+    await first.stop()
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  })
+  const one = first.page
+  await enterWorkbench(one)
+  const other = await openWindow(one)
+  await Promise.all([openView(one, 'Tasks'), openView(other, 'Tasks')])
+  await Promise.all([saveView(one, 'Mornings'), saveView(other, 'Evenings')])
+  for (const page of [one, other]) {
+    await page.getByText('Mornings', { exact: true }).waitFor()
+    await page.getByText('Evenings', { exact: true }).waitFor()
+  }
+
+  await openView(one, 'Mail')
+  await tabs(one).filter({ hasText: 'Mail' }).waitFor()
+  await openView(other, 'Agents')
+  await tabs(other).filter({ hasText: 'Agents' }).waitFor()
+  // As if the operator had turned to the first window again.
+  await one.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await openView(other, 'Skills')
+  await tabs(other).filter({ hasText: 'Skills' }).waitFor()
+  await Promise.all([one.reload(), other.reload()])
+  await tabs(one).filter({ hasText: 'Mail' }).waitFor()
+  await tabs(other).filter({ hasText: 'Skills' }).waitFor()
+  expect(await tabs(one).filter({ hasText: 'Agents' }).count()).toBe(0)
+  expect(await tabs(other).filter({ hasText: 'Mail' }).count()).toBe(0)
+
+  await first.stop()
+  const second = await launchApp(core, join(folder, 'data'))
+  onTestFinished(second.stop)
+  await tabs(second.page).filter({ hasText: 'Mail' }).waitFor()
+  expect(await tabs(second.page).filter({ hasText: 'Skills' }).count()).toBe(0)
+})
+
+const tabs = (page: Page) => page.locator('[data-dock="top"]').getByRole('tab')
+
+/** By Chromium's own key, which a page without a visible window can't press. */
+async function openWindow(page: Page): Promise<Page> {
+  const browser = page.context().browser()!
+  const opened = page.context().waitForEvent('page', (one) => one.url().endsWith('/index.html'))
+  await (await browser.newBrowserCDPSession()).send('Target.createTarget', {
+    url: 'chrome://newtab',
+  })
+  const other = await opened
+  await other.locator('.agent-grid-viewport').waitFor()
+  return other
+}
+
+async function saveView(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: /^Views/ }).click()
+  await page.getByLabel('Name for the current view').fill(name)
+  await page.keyboard.press('Enter')
+}
 
 async function openFile(page: Page, path: string): Promise<void> {
   await page.locator('.agent-grid-viewport').waitFor()

@@ -50,6 +50,19 @@ test('a difference from a text that another window replaced is refused', async (
   expect(await texts.read(EDIT)).toBe('theirs')
 })
 
+test('a text that windows share changes only from what it is, and is found by the next app', async () => {
+  const folder = temporaryFolder()
+  const texts = open(folder)
+  expect(await texts.replace(LAYOUT, null, 'one')).toBe('one')
+  expect(await texts.replace(LAYOUT, null, 'other')).toBe('one')
+  expect(await texts.replace(LAYOUT, 'one', 'both')).toBe('both')
+  await expect(texts.replace(LAYOUT, 'both', 'x'.repeat(21))).rejects.toThrow('too long')
+  texts.stop()
+  expect((await open(folder).list()).texts).toEqual([[LAYOUT, 'both']])
+  await texts.replace(LAYOUT, 'both', null)
+  expect((await open(folder).list()).texts).toEqual([])
+})
+
 test('what is too long or too much is refused, and what was kept stays', async () => {
   const texts = open(temporaryFolder())
   const refused = { ok: false, error: { kind: 'refused' } }

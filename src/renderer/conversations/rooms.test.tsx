@@ -22,7 +22,6 @@ vi.mock('../page-state.ts', () => ({
 
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-  localStorage.clear()
 })
 
 async function draw(screen: ReactNode) {
