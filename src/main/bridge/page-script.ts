@@ -1,5 +1,6 @@
 import { createPageTransport } from '../../host/page/transport.ts'
 import type { PageTransport } from '../../host/page-transport.ts'
+import { stopHeldKeys } from '../../shared/application/held-keys.ts'
 import { hotkeyAction } from '../../shared/application/hotkeys.ts'
 import { buildBridge } from './build-bridge.ts'
 
@@ -33,6 +34,7 @@ function withLocalHotkeys(transport: PageTransport): PageTransport {
   }
 }
 
+stopHeldKeys(window)
 Object.defineProperty(window, 'kelvoOS', {
   value: buildBridge(withLocalHotkeys(createPageTransport())),
 })

@@ -38,7 +38,7 @@ export function attachKeys(view: Window, surface: HTMLElement, grid: Grid): () =
     } else if (event.key === '?') {
       event.preventDefault()
       change({ isHelpOpen: !state.get().isHelpOpen })
-    } else if (!event.repeat && cardCount(state.get()) === 0) pressOnEmptyCanvas(event.key)
+    } else if (cardCount(state.get()) === 0) pressOnEmptyCanvas(event.key)
   }
 
   /** Where nothing runs yet the keys do without Command, as the canvas says. */

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { isTypingTarget } from '../../shared/application/held-keys.ts'
 
 const KEYS = {
   j: 'onNext',
@@ -37,12 +38,6 @@ function elementOf(target: EventTarget | null): Element | null {
   return target && 'closest' in target ? (target as Element) : null
 }
 
-/** Whether a key goes to whoever has the focus: it writes, or moves about in a terminal. */
-function isMailTypingTarget(target: EventTarget | null): boolean {
-  const field = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])'
-  return Boolean(elementOf(target)?.closest(`${field}, .xterm`))
-}
-
 /** Something else takes single keys there: a dialog or menu, another panel, the explorer's tree. */
 function belongsElsewhere(target: EventTarget | null, own: Element | null): boolean {
   const element = elementOf(target)
@@ -59,7 +54,7 @@ function isPressedByEnter({ key, target }: Press): boolean {
 function takeMailKey(press: Press, handlers: MailKeyHandlers, own: Element | null): void {
   const { key, target } = press
   if (press.defaultPrevented || press.metaKey || press.ctrlKey || press.altKey) return
-  if (isMailTypingTarget(target) || belongsElsewhere(target, own) || isPressedByEnter(press)) return
+  if (isTypingTarget(target) || belongsElsewhere(target, own) || isPressedByEnter(press)) return
   if (/^[1-5]$/.test(key)) handlers.onJumpSplit(Number(key) - 1)
   else if (Object.hasOwn(KEYS, key)) handlers[KEYS[key as keyof typeof KEYS]]()
   else return

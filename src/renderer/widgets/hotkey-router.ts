@@ -1,9 +1,6 @@
 import { type RefObject, useEffect, useRef } from 'react'
-import type { HotkeyAction } from '../../shared/application/hotkeys.ts'
+import type { HotkeyAction, PageAction } from '../../shared/application/hotkeys.ts'
 
-/** Actions of keys that only the page maps: the digits, ⌘A, ⌘S, ⌘0 and ⌘O. */
-export type PageAction =
-  `digit-${1 | 2 | 3 | 4 | 5 | 6}` | 'swap-home' | 'save' | 'fit-canvas' | 'organize-canvas'
 export type Action = HotkeyAction | PageAction
 
 /** Answers true when it has acted; the action then goes no further. */

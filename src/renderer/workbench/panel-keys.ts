@@ -1,17 +1,9 @@
 import { type RefObject, useEffect, useRef } from 'react'
+import { isTypingTarget } from '../../shared/application/held-keys.ts'
 import { isOfOtherPanel } from '../widgets/escape-key.ts'
-
-const TYPING =
-  'input:not([type="checkbox"], [type="radio"], [type="button"]), textarea, select, [contenteditable="true"], .xterm'
 
 /** What takes single keys itself, or covers the screen. */
 const TAKERS = 'dialog, [role="dialog"], [role="tree"], [role="menu"], [role="listbox"]'
-
-/** Whether a key goes into a text, a choice or a terminal. Elements of a torn-out window are of its own classes. */
-export function isTypingTarget(target: EventTarget | null): boolean {
-  const element = target as Partial<HTMLElement> | null
-  return !!element?.isContentEditable || !!element?.closest?.(TYPING)
-}
 
 /**
  * The keys without a modifier, of a whole screen: heard only while its panel is the active one, and

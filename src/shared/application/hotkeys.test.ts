@@ -1,19 +1,6 @@
 import { expect, test } from 'vitest'
 import { hotkeyAction } from './hotkeys.ts'
-
-/** "Meta+Shift+[" → the press a keyboard would report for it. */
-function press(chord: string) {
-  const parts = chord.split('+')
-  const key = parts.pop() || '+'
-  return {
-    key,
-    code: '',
-    metaKey: parts.includes('Meta'),
-    ctrlKey: parts.includes('Ctrl'),
-    altKey: parts.includes('Alt'),
-    shiftKey: parts.includes('Shift'),
-  }
-}
+import { press } from './test-press.ts'
 
 test.each([
   ['k', null],

@@ -19,7 +19,11 @@ export type HotkeyAction =
   | 'previous-tab'
   | 'next-tab'
 
-interface KeyPress {
+/** Actions of keys that only the page maps: the digits, ⌘A, ⌘S, ⌘0 and ⌘O. */
+export type PageAction =
+  `digit-${1 | 2 | 3 | 4 | 5 | 6}` | 'swap-home' | 'save' | 'fit-canvas' | 'organize-canvas'
+
+export interface KeyPress {
   key: string
   code: string
   metaKey: boolean
@@ -90,6 +94,17 @@ export function hotkeyAction(press: KeyPress): HotkeyAction | null {
     return press.shiftKey && rule.shiftAction ? rule.shiftAction : rule.action
   }
   return null
+}
+
+/** The keys that the bridge leaves to the page. */
+export function pageAction(press: Omit<KeyPress, 'code'>, isTyping: boolean): PageAction | null {
+  if (!(press.metaKey || press.ctrlKey) || press.altKey || press.shiftKey) return null
+  if (/^[1-6]$/.test(press.key)) return `digit-${press.key}` as PageAction
+  const key = press.key.toLowerCase()
+  if (key === 's') return 'save'
+  if (key === '0') return 'fit-canvas'
+  if (key === 'o') return 'organize-canvas'
+  return key === 'a' && !isTyping ? 'swap-home' : null
 }
 
 /** Saving the page, opening a file in its place, printing it and showing its source. */

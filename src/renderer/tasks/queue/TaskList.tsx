@@ -1,11 +1,11 @@
 import { type KeyboardEvent, type Ref, useImperativeHandle, useMemo, useRef, useState } from 'react'
 import { Virtualizer } from 'virtua'
+import { isTypingTarget } from '../../../shared/application/held-keys.ts'
 import { cycleTaskPriority } from '../../../shared/tasks/order.ts'
 import { TASK_QUEUE_LANE_INFO } from '../../../shared/tasks/queue-lanes.ts'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { ListItem } from '../../widgets/ListItem.tsx'
 import { useStableActions } from '../../widgets/stable-actions.ts'
-import { isTypingTarget } from '../../workbench/panel-keys.ts'
 import { forgetNotes } from '../parts/kept-notes.ts'
 import { useStrikeThrough } from '../parts/strike.ts'
 import type { TaskQueue } from '../store/use-task-store.ts'
@@ -98,7 +98,6 @@ export function TaskList(props: TaskListProps) {
     if (action === 'clear-selection' && !selected.size) return
     event.preventDefault()
     // A key held down may run through the list, not complete it.
-    if (event.repeat && action !== 'next' && action !== 'previous') return
     const acts: Record<typeof action, () => void> = {
       'clear-selection': props.onClearSelection,
       next: () => focus.move(task.id, 1),

@@ -55,7 +55,7 @@ export const AlertRow = memo(function AlertRow(props: AlertRowProps) {
     marks.addTeamHint('keys-seen')
     const step = { ArrowDown: 1, ArrowUp: -1 }[key] as 1 | -1 | undefined
     if (step) props.onMove(id, step)
-    else if (target !== currentTarget || event.repeat || !press(key.toLowerCase())) return
+    else if (target !== currentTarget || !press(key.toLowerCase())) return
     event.preventDefault()
   }
 
