@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { mailChannels } from '../../shared/channels/mail.ts'
 import { type MailAction, readMailAction, THREAD_ID_RE } from '../../shared/mail/actions.ts'
 import type { MailMessage, MailStatus, MailSyncResult } from '../../shared/mail/types.ts'
@@ -11,6 +12,7 @@ import { getThread, paths } from '../engine/mail/store.ts'
 import { listThreadsInTurns } from '../engine/mail/thread-list.ts'
 import { createActionQueue } from './action-queue.ts'
 import { createAutoSync } from './auto-sync.ts'
+import { htmlText } from './html-text.ts'
 import { createMailScripts } from './scripts.ts'
 import { mailSetupCommand } from './setup-command.ts'
 
@@ -67,15 +69,18 @@ export function createMail(
     },
 
     'kelvo:mailThread': (_page, given) =>
-      envelope(() => {
+      envelope(async () => {
         const id = text(given)
         if (!THREAD_ID_RE.test(id)) return { ok: false, error: 'bad-thread-id' }
         const found = getThread(id)
         if (!found.ok) return found
-        return {
-          ok: true,
-          thread: { ...found.thread, messages: found.thread.messages.map(withheldMailHtml) },
+        const messages: MailMessage[] = []
+        for (const message of found.thread.messages) {
+          // Each may hold much HTML to read.
+          await nextTurn()
+          messages.push(withheldMailHtml(message))
         }
+        return { ok: true, thread: { ...found.thread, messages } }
       }),
 
     'kelvo:mailAction': (_page, name, given) =>
@@ -125,7 +130,17 @@ function mailState(): Pick<MailStatus, 'configured' | 'email' | 'lastSyncAt'> | 
   }
 }
 
-/** It is active content from outside senders, and scrubbing it was no safety boundary. */
+/**
+ * It is active content from outside senders, and scrubbing it was no safety boundary. Where nothing
+ * else was written, its words take the place of the text.
+ */
 function withheldMailHtml({ bodyHtml, ...message }: MailMessage): MailMessage {
-  return bodyHtml === undefined ? message : { ...message, bodyHtmlWithheld: Boolean(bodyHtml) }
+  if (bodyHtml === undefined) return message
+  const withheld = { ...message, bodyHtmlWithheld: Boolean(bodyHtml) }
+  if (message.bodyText.trim()) return withheld
+  return {
+    ...withheld,
+    bodyText: htmlText(bodyHtml),
+    bodyTextTruncated: message.bodyHtmlTruncated,
+  }
 }

@@ -1,0 +1,96 @@
+import { Tokenizer } from 'htmlparser2'
+
+const UNSEEN = new Set(['script', 'style', 'title', 'template'])
+const HIDDEN = /display\s*:\s*none/i
+/** Without an end tag one of these would hide the rest of the mail. */
+const MAYBE_UNCLOSED =
+  /^(?:area|base|br|col|dd|dt|embed|hr|img|input|li|link|meta|p|param|source|track|wbr)$/
+const PARAGRAPH = /^(?:p|h[1-6]|ul|ol|table|pre|blockquote|hr)$/
+const INLINE =
+  /^(?:a|abbr|b|bdi|bdo|big|cite|code|del|em|font|i|img|ins|kbd|label|link|mark|meta|q|s|small|span|strike|strong|sub|sup|time|tt|u|var|wbr)$/
+
+const BULLET = '•'
+
+/** What can stand between two words, the weakest first: of several the strongest counts. */
+const GAPS = ['', ' ', ' · ', '\n', '\n\n'] as const
+const [NONE, SPACE, CELL, LINE, BLANK_LINE] = [0, 1, 2, 3, 4]
+
+/**
+ * What a mail says, as one would read it: cells side by side, blocks below one another. Senders choose
+ * the HTML, so it is read in one walk that remembers no open elements but a hidden one.
+ */
+export function htmlText(html: string): string {
+  const words: string[] = []
+  let gap = NONE
+  let tag = ''
+  let attribute = ''
+  let isHidden = false
+  /** The element that isn't shown, and how many of its name are open within it. */
+  let hidden = { tag: '', depth: 0 }
+
+  function write(text: string): void {
+    if (hidden.depth > 0) return
+    for (const [piece] of text.matchAll(/\s+|\S+/g)) {
+      if (/\s/.test(piece)) gap = Math.max(gap, SPACE)
+      else {
+        if (words.length > 0) words.push(words.at(-1) === BULLET ? ' ' : GAPS[gap]!)
+        words.push(piece)
+        gap = NONE
+      }
+    }
+  }
+
+  function space(name: string): void {
+    if (INLINE.test(name)) return
+    if (name === 'br') gap = gap < LINE ? LINE : BLANK_LINE
+    else if (name === 'td' || name === 'th') gap = Math.max(gap, CELL)
+    else gap = Math.max(gap, PARAGRAPH.test(name) ? BLANK_LINE : LINE)
+  }
+
+  function open(): void {
+    if (hidden.depth > 0) {
+      if (tag === hidden.tag) hidden.depth += 1
+    } else if (UNSEEN.has(tag) || (isHidden && !MAYBE_UNCLOSED.test(tag)))
+      hidden = { tag, depth: 1 }
+    else {
+      space(tag)
+      if (tag === 'li') write(BULLET)
+    }
+  }
+
+  const nothing = () => {}
+  const tokens = new Tokenizer(
+    {},
+    {
+      ontext: (start, end) => write(html.slice(start, end)),
+      ontextentity: (code) => write(String.fromCodePoint(code)),
+      onopentagname(start, end) {
+        tag = html.slice(start, end).toLowerCase()
+        isHidden = false
+      },
+      onattribname(start, end) {
+        attribute = html.slice(start, end).toLowerCase()
+      },
+      onattribdata(start, end) {
+        isHidden ||= attribute === 'style' && HIDDEN.test(html.slice(start, end))
+      },
+      onopentagend: open,
+      onselfclosingtag: open,
+      onclosetag(start, end) {
+        const name = html.slice(start, end).toLowerCase()
+        if (hidden.depth === 0) space(name)
+        else if (name === hidden.tag) hidden.depth -= 1
+      },
+      onattribentity: nothing,
+      onattribend: nothing,
+      oncdata: nothing,
+      oncomment: nothing,
+      ondeclaration: nothing,
+      onend: nothing,
+      onprocessinginstruction: nothing,
+    },
+  )
+  tokens.write(html)
+  tokens.end()
+  return words.join('')
+}
