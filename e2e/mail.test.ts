@@ -98,6 +98,60 @@ test('the inbox is triaged by single keys, while a sync runs, and every key can 
   await expect.poll(inInbox).toEqual(archived)
 })
 
+test('the buttons beside a thread act on it alone, and a held key acts once', async () => {
+  const pane = page.getByRole('region', { name: 'Reading pane' })
+  const press = (name: string) => pane.getByRole('button', { name }).click()
+  const labelsOf = (number: number) => google.mail.labelsOf(`thread-000${number}`)
+  await page.getByRole('button', { name: 'Sync now' }).click()
+  await expect.poll(() => rows().count()).toBe(32)
+  await rows().first().click()
+  await page.keyboard.press('x')
+  await rows().filter({ hasText: 'Letter 29' }).click()
+  await pane.getByRole('heading', { name: 'Letter 29' }).waitFor()
+  await page.keyboard.press('1')
+  await press('Star (s)')
+  await expect.poll(() => labelsOf(29)).toContain('STARRED')
+  await press('Trash (#)')
+  await expect.poll(() => labelsOf(29)).toContain('TRASH')
+  expect(labelsOf(32)).not.toContain('TRASH')
+
+  await page.keyboard.press('5')
+  await rows().first().click()
+  await hold(page, '#')
+  await page.keyboard.press('j')
+  await expect.poll(() => rows().count()).toBe(30)
+  await page.keyboard.press('z')
+  await expect.poll(() => rows().count()).toBe(31)
+})
+
+test('a mail in HTML alone is read as text, and an answer stands below it at once', async () => {
+  const html = '<style>b {}</style><table><tr><td>Clay<td><b>12 €</b></table><p>Pay by Friday'
+  const headers = [
+    { name: 'From', value: 'Kiln <bills@kiln.example>' },
+    { name: 'Subject', value: 'Invoice' },
+  ]
+  const data = Buffer.from(html).toString('base64url')
+  google.mail.deliver({ payload: { mimeType: 'text/html', headers, body: { data } } })
+  await page.getByRole('button', { name: 'Sync now' }).click()
+  await rows().filter({ hasText: 'Invoice' }).click()
+  const messages = page.getByRole('region', { name: 'Messages' }).getByRole('article')
+  await messages.getByText('Clay · 12 €\n\nPay by Friday').waitFor()
+
+  await page.keyboard.press('r')
+  const composer = page.getByRole('region', { name: 'Reply composer' })
+  await composer.getByLabel('Message').fill('It is paid.')
+  await composer.getByRole('button', { name: 'Send', exact: true }).click()
+  await messages.filter({ hasText: 'Sending…' }).getByText('It is paid.').waitFor()
+  await page.keyboard.press('z')
+  await composer.getByRole('button', { name: 'Discard' }).click()
+  await expect.poll(() => messages.count()).toBe(1)
+})
+
+async function hold({ keyboard }: Page, key: string): Promise<void> {
+  for (let repeat = 0; repeat < 5; repeat += 1) await keyboard.down(key)
+  await keyboard.up(key)
+}
+
 async function write(words: string): Promise<void> {
   await page.keyboard.press('c')
   const composer = page.getByRole('region', { name: 'New message composer' })
@@ -167,7 +221,7 @@ test('the inbox goes by single keys in a window of its own, also when a key took
   const threads = popout.getByRole('listbox', { name: 'Threads' }).getByRole('option')
   await threads.nth(1).click()
   for (const left of [before - 1, before - 2]) {
-    await popout.keyboard.press('e')
+    await hold(popout, 'e')
     await expect.poll(() => threads.count()).toBe(left)
   }
   await popout.close()

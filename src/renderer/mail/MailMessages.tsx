@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { extractEmailAddress, senderDisplayName } from '../../shared/mail/address.ts'
 import type { MailMessage } from '../../shared/mail/types.ts'
 import { formatByteSize } from '../widgets/formatters.ts'
+import type { MailDraft } from './drafts.ts'
 import styles from './MailMessages.module.css'
 import { formatMailListTime } from './times.ts'
 
@@ -76,18 +77,38 @@ function MailMessageBlock({ message, isExpanded, onToggle }: MailMessageBlockPro
   )
 }
 
+/** Stands where the mailbox will show it. */
+export function OutgoingMessage({ draft, owner }: { draft: MailDraft; owner: string }) {
+  return (
+    <article className={styles.message}>
+      <header className={styles.head}>
+        <strong>{owner || 'You'}</strong>
+        <time>Sending…</time>
+      </header>
+      <Recipients {...draft} />
+      <div className={styles.body}>{draft.body}</div>
+    </article>
+  )
+}
+
+function Recipients({ to, cc }: Pick<MailMessage, 'to' | 'cc'>) {
+  return (
+    <p className={styles.recipients} title={[to, cc].filter(Boolean).join('\n')}>
+      To {to || '(unknown)'}
+      {cc && ` · Cc ${cc}`}
+    </p>
+  )
+}
+
 function MessageBody({ message }: { message: MailMessage }) {
-  const { to, cc, bodyText, snippet, attachments } = message
+  const { bodyText, snippet, attachments } = message
   return (
     <>
-      <p className={styles.recipients} title={[to, cc].filter(Boolean).join('\n')}>
-        To {to || '(unknown)'}
-        {cc && ` · Cc ${cc}`}
-      </p>
+      <Recipients {...message} />
       <div className={styles.body}>{bodyText || snippet || '(empty message)'}</div>
       {!bodyText && message.bodyHtmlWithheld && (
         <p className={styles.note}>
-          The sender wrote no plain text, so this is only its beginning. Open in Gmail for the rest.
+          This message says what it says in pictures. Open in Gmail to see them.
         </p>
       )}
       {message.bodyTextTruncated && (

@@ -1,11 +1,13 @@
 import { Archive, ExternalLink, Inbox, Reply, Sparkles, Star, Trash2 } from 'lucide-react'
 import { type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react'
-import { senderDisplayName } from '../../shared/mail/address.ts'
+import type { ThreadChange } from '../../shared/mail/actions.ts'
+import { distinctPeople, senderDisplayName } from '../../shared/mail/address.ts'
 import { kelvoOS } from '../bridge.ts'
 import { IconButton } from '../widgets/Button.tsx'
 import { Note } from '../widgets/Note.tsx'
 import type { MailSummaryEntry } from './assistant.ts'
-import { MailMessages } from './MailMessages.tsx'
+import type { MailDraft } from './drafts.ts'
+import { MailMessages, OutgoingMessage } from './MailMessages.tsx'
 import styles from './MailReadingPane.module.css'
 import { MailThreadSummaryCard } from './MailThreadSummaryCard.tsx'
 import type { MailOpenThread } from './mailbox-state.ts'
@@ -19,29 +21,37 @@ interface MailReadingPaneProps {
   problem: string | null
   isVip: boolean
   summary: MailSummaryEntry | null
+  /** Answers to this thread on their way out. */
+  outgoing: readonly MailDraft[]
+  owner: string
+  isAnswering: boolean
   area: Ref<HTMLElement>
   onReply: () => void
-  onArchive: () => void
-  onTrash: () => void
-  onToggleStar: () => void
+  onChange: (action: ThreadChange) => void
   onToggleVip: () => void
   onSummarize: (force: boolean) => void
   onDismissSummary: () => void
 }
 
 export function MailReadingPane(props: MailReadingPaneProps) {
-  const { thread, summary } = props
+  const { thread, summary, outgoing, isAnswering } = props
   const shownSummary = summary && !summary.dismissed ? summary : null
   const scroller = useRef<HTMLElement>(null)
   useImperativeHandle(props.area, () => scroller.current!)
 
   // What is new in a thread stands at its end.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another thread starts anew.
-  useLayoutEffect(() => {
+  function showNewest(): void {
     const messages = scroller.current!.querySelectorAll<HTMLElement>('article')
     const newest = messages.length > 1 ? messages[messages.length - 1] : undefined
     scroller.current!.scrollTop = newest?.offsetTop ?? 0
-  }, [thread?.id])
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another thread starts anew.
+  useLayoutEffect(showNewest, [thread?.id, outgoing.length])
+  // The composer takes its room from what it answers.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: where one reads on is left alone.
+  useLayoutEffect(() => {
+    if (isAnswering) showNewest()
+  }, [isAnswering])
 
   const hasSummary = shownSummary !== null
   useLayoutEffect(() => {
@@ -63,6 +73,10 @@ export function MailReadingPane(props: MailReadingPaneProps) {
               />
             )}
             <MailMessages key={thread.id} messages={thread.messages} />
+            {props.outgoing.map((draft, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: they leave in their order.
+              <OutgoingMessage key={index} draft={draft} owner={props.owner} />
+            ))}
           </>
         ) : (
           <NothingOpen {...props} />
@@ -91,6 +105,7 @@ function openInGmail(threadId: string): void {
 
 function ThreadHeader(props: MailReadingPaneProps & { thread: MailOpenThread }) {
   const { thread, isVip, summary } = props
+  const isStarred = thread.labels.includes('STARRED')
   return (
     <header className={styles.header}>
       <div className={styles.title}>
@@ -99,16 +114,16 @@ function ThreadHeader(props: MailReadingPaneProps & { thread: MailOpenThread }) 
           <IconButton label="Reply (r)" onClick={props.onReply}>
             <Reply aria-hidden="true" />
           </IconButton>
-          <IconButton label="Archive (e)" onClick={props.onArchive}>
+          <IconButton label="Archive (e)" onClick={() => props.onChange('archive')}>
             <Archive aria-hidden="true" />
           </IconButton>
-          <IconButton label="Trash (#)" onClick={props.onTrash}>
+          <IconButton label="Trash (#)" onClick={() => props.onChange('trash')}>
             <Trash2 aria-hidden="true" />
           </IconButton>
           <IconButton
             label="Star (s)"
-            aria-pressed={thread.labels.includes('STARRED')}
-            onClick={props.onToggleStar}
+            aria-pressed={isStarred}
+            onClick={() => props.onChange(isStarred ? 'unstar' : 'star')}
           >
             <Star aria-hidden="true" />
           </IconButton>
@@ -132,11 +147,13 @@ function ThreadHeader(props: MailReadingPaneProps & { thread: MailOpenThread }) 
       </div>
       <ul className={styles.people}>
         {isVip && <li className={styles.vip}>VIP</li>}
-        {thread.participants.slice(0, 4).map((person) => (
-          <li key={person} title={person}>
-            {senderDisplayName(person)}
-          </li>
-        ))}
+        {distinctPeople(thread.participants)
+          .slice(0, 4)
+          .map((person) => (
+            <li key={person} title={person}>
+              {senderDisplayName(person)}
+            </li>
+          ))}
       </ul>
       <p className={styles.promise}>
         Plain text. Remote content never loads here; tracking pixels are dead on arrival.

@@ -44,11 +44,12 @@ export function MailReadingZone({ hub, children }: MailReadingZoneProps) {
         problem={problem}
         isVip={hub.isVip}
         summary={(openThread && summaries[openThread.id]) ?? null}
+        outgoing={drafting.outgoing.filter(({ threadId }) => threadId === openThread?.id)}
+        owner={owner}
+        isAnswering={openThread !== null && draft?.threadId === openThread.id}
         area={hub.messageArea}
         onReply={actions.onReply}
-        onArchive={actions.onArchive}
-        onTrash={actions.onTrash}
-        onToggleStar={actions.onToggleStar}
+        onChange={hub.changeOpenThread}
         onToggleVip={actions.onToggleVip}
         onSummarize={hub.summarize}
         onDismissSummary={() => openThread && assistant.dismissSummary(openThread.id)}

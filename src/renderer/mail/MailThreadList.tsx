@@ -1,6 +1,10 @@
 import { Star } from 'lucide-react'
 import { memo, useEffect, useLayoutEffect, useRef } from 'react'
-import { otherThreadParticipants, senderDisplayName } from '../../shared/mail/address.ts'
+import {
+  distinctPeople,
+  otherThreadParticipants,
+  senderDisplayName,
+} from '../../shared/mail/address.ts'
 import type { MailThreadMeta } from '../../shared/mail/types.ts'
 import { classNames } from '../widgets/class-names.ts'
 import styles from './MailThreadList.module.css'
@@ -142,7 +146,8 @@ const MailThreadRow = memo(function MailThreadRow(props: MailThreadRowProps) {
 })
 
 function sendersOf({ participants }: MailThreadMeta, selfEmail: string): string {
-  const names = otherThreadParticipants(participants, selfEmail).map(senderDisplayName)
+  const others = distinctPeople(otherThreadParticipants(participants, selfEmail))
+  const names = others.map(senderDisplayName)
   if (names.length === 0) return 'Unknown'
   const more = names.length > 2 ? ` +${names.length - 2}` : ''
   return names.slice(0, 2).join(', ') + more

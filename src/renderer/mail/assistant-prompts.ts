@@ -1,4 +1,4 @@
-import { otherThreadParticipants } from '../../shared/mail/address.ts'
+import { distinctPeople, otherThreadParticipants } from '../../shared/mail/address.ts'
 import type { MailThreadMeta } from '../../shared/mail/types.ts'
 import type { MailOpenThread } from './mailbox-state.ts'
 
@@ -30,7 +30,7 @@ function fenced(mail: string): string {
 export function buildMailThreadContext(thread: MailOpenThread, owner: string): string {
   const head = [
     `Subject: ${thread.subject || NO_SUBJECT}`,
-    `Participants: ${thread.participants.join(', ')}`,
+    `Participants: ${distinctPeople(thread.participants).join(', ')}`,
     ...(owner ? [`Mailbox owner: ${owner}`] : []),
   ].join('\n')
   const blocks: string[] = []

@@ -23,10 +23,13 @@ interface HeldSendParts {
   runMailAction: RunMailAction
   pushToast: PushToast
   nextId: () => number
+  /** The message is in the mailbox, and is to stand in its thread before the draft goes. */
+  showSent: (threadId: string | null) => Promise<void>
 }
 
 /** Keeps a message back for a while in case the operator thinks better of it. It leaves once. */
-export function createHeldSend({ state, runMailAction, pushToast, nextId }: HeldSendParts) {
+export function createHeldSend(parts: HeldSendParts) {
+  const { state, runMailAction, pushToast, nextId, showSent } = parts
   let held: { letter: Letter; timer: ReturnType<typeof setTimeout> } | null = null
 
   function release(): Letter | null {
@@ -43,6 +46,7 @@ export function createHeldSend({ state, runMailAction, pushToast, nextId }: Held
     letter.onLeaving()
     const answer = await runMailAction(letter.kind, letter.fields)
     if (answer.ok) {
+      await showSent(answer.threadId)
       letter.onSent()
       pushToast(letter.kind === 'send-reply' ? 'Reply sent.' : 'Sent.')
       return

@@ -168,6 +168,24 @@ it('sends once: after ten seconds, for the next message, or when the page goes',
   ])
 })
 
+it('gives up an answer only when the thread shows it', async () => {
+  const thread = { threadId: 'a', messages: [], meta: ROWS[0] }
+  const [answer] = [letter('one')]
+  void mailbox.openThread('a')
+  calls.mailThread[0]!.answer({ ok: true, thread })
+  await settle()
+  mailbox.queueSend({ ...answer!, kind: 'send-reply' })
+  await vi.advanceTimersByTimeAsync(10_000)
+  calls.mailAction[0]!.answer({ ok: true, threadId: 'a' })
+  await settle()
+  expect(answer!.onSent).not.toHaveBeenCalled()
+  calls.mailThread[1]!.answer({ ok: true, thread: { ...thread, messages: [{ id: 'new' }] } })
+  await settle()
+  expect(answer!.onSent).toHaveBeenCalledOnce()
+  expect(mailbox.state.get().thread?.messages).toHaveLength(1)
+  expect(said()).toEqual(['Reply sent.'])
+})
+
 it('finishes what was undone when the page goes', async () => {
   mailbox.runTriage('trash', ROWS.slice(0, 2))
   mailbox.undoLast()

@@ -46,7 +46,7 @@ export function createMailbox(bridge: MailBridge) {
       .mailAction(action, fields)
       .catch((error) => ({ ok: false, error: errorMessage(error), mayBeSent: true }))
   const triage = createTriage({ state, changes, runMailAction, pushToast })
-  const heldSend = createHeldSend({ state, runMailAction, pushToast, nextId })
+  const heldSend = createHeldSend({ state, runMailAction, pushToast, nextId, showSent })
 
   async function refreshStatus(): Promise<void> {
     const status: MailStatus = await bridge
@@ -98,6 +98,11 @@ export function createMailbox(bridge: MailBridge) {
       threadProblem: null,
     })
     if (unread || row?.unread) triage.markRead(id)
+  }
+
+  async function showSent(threadId: string | null): Promise<void> {
+    if (threadId !== null && threadId === state.get().thread?.id) await openThread(threadId)
+    void refreshList()
   }
 
   function closeThread(): void {

@@ -159,7 +159,7 @@ export function createTriage({ state, changes, runMailAction, pushToast }: Triag
   }
 
   return {
-    run(action: ThreadChange, rows: readonly MailThreadMeta[]): void {
+    run(action: ThreadChange, rows: readonly Pick<MailThreadMeta, 'id'>[]): void {
       const ids = rows.map(({ id }) => id)
       if (ids.length === 0) return
       if (action === 'archive' || action === 'trash') remove(action, ids)

@@ -25,7 +25,7 @@ function pageDrafts(): DraftsStore {
 /** What is being written, and its way into the mailbox. */
 export function useDrafting({ pushToast, queueSend }: Mailbox) {
   const [drafts] = useState(pageDrafts)
-  const { kept, shown } = useStore(drafts, (state) => state)
+  const { kept, shown, leaving } = useStore(drafts, (state) => state)
   const draft = useStore(drafts, shownDraft)
   // Typing is kept within a second, and at once when the view goes.
   useEffect(() => drafts.flush, [drafts])
@@ -79,6 +79,8 @@ export function useDrafting({ pushToast, queueSend }: Mailbox) {
     draft,
     isComposerOpen: shown !== null,
     kept,
+    /** Between "Send" and the mailbox's answer. */
+    outgoing: leaving.map(({ draft }) => draft),
     change: drafts.change,
     closeComposer: () => drafts.change(close),
     open: (fresh: MailDraft) => drafts.change((state) => open(state, fresh)),

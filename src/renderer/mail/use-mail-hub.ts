@@ -88,14 +88,18 @@ export function useMailHub(active: boolean) {
     clearSearch()
   }
 
+  function change(action: ThreadChange, meant: readonly { id: string }[]): void {
+    if (action === 'archive' || action === 'trash') {
+      setCursor(cursorAfterRemoval(rows, cursor, meant))
+    }
+    mailbox.runTriage(action, meant)
+  }
+
   function triage(action: ThreadChange): void {
     const meant = targets()
     if (meant.length === 0) return
-    if (action === 'archive' || action === 'trash') {
-      setCursor(cursorAfterRemoval(rows, cursor, meant))
-      setSelection(NOTHING_SELECTED)
-    }
-    mailbox.runTriage(action, meant)
+    if (action === 'archive' || action === 'trash') setSelection(NOTHING_SELECTED)
+    change(action, meant)
   }
 
   function toggleStar(): void {
@@ -211,6 +215,8 @@ export function useMailHub(active: boolean) {
       onTriageSuggest: suggestTriage,
     },
     openPane: () => setPaneOpen(true),
+    /** For the buttons beside the open thread, whatever is selected in the list. */
+    changeOpenThread: (action: ThreadChange) => openThread && change(action, [openThread]),
     summarize,
     closePalette: () => setPaletteOpen(false),
     goToSplit,

@@ -33,6 +33,19 @@ export function senderDisplayName(value: string): string {
   return name || extractEmailAddress(value).split('@')[0] || value.trim()
 }
 
+/** Each once, by name where one is known: an answer goes to the bare address of whoever wrote. */
+export function distinctPeople(participants: readonly string[]): string[] {
+  const people = new Map<string, string>()
+  for (const person of participants) {
+    const address = extractEmailAddress(person)
+    const known = people.get(address || person)
+    if (known === undefined || senderDisplayName(known).toLowerCase() === address) {
+      people.set(address || person, person)
+    }
+  }
+  return [...people.values()]
+}
+
 /** Whom a thread is with. The name of "Lee, Ann" counts as two people, of whom one has the address. */
 export function firstOtherAddress(participants: unknown, owner: string): string {
   return otherThreadParticipants(participants, owner).map(extractEmailAddress).find(Boolean) ?? ''

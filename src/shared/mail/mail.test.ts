@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { readMailAction } from './actions.ts'
 import {
+  distinctPeople,
   extractAddress,
   extractEmailAddress,
   mailAddressDomain,
@@ -64,6 +65,12 @@ it('leaves the owner out of a thread, unless there is nobody else', () => {
   expect(otherThreadParticipants([me], 'me@b.example')).toEqual([me])
   expect(otherThreadParticipants([me, other], '')).toEqual([me, other])
   expect(otherThreadParticipants(undefined, '')).toEqual([])
+})
+
+it('names everybody once', () => {
+  const [ann, me] = ['Ann <ann@b.example>', '<me@b.example>']
+  const people = ['ann@b.example', me, ann, 'ANN@b.example', 'Me <me@b.example>', '"Lee', 'Lee']
+  expect(distinctPeople(people)).toEqual([ann, me, '"Lee', 'Lee'])
 })
 
 it.each(['<', '@', 'a', 'a.', '<a@'])('reads a sender of a million %j in one walk', (piece) => {
