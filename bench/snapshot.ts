@@ -88,7 +88,7 @@ async function measureStart(core: string): Promise<Start> {
     CORE_ROOT: core,
     CORE_IS_CUSTOM: false,
   }
-  const askEngine = createEngineClient(startup)
+  const askEngine = createEngineClient(startup, () => null)
   const constellation = createConstellation(startup, { findWorkspace: () => null }, () =>
     askEngine('graph'),
   )

@@ -80,11 +80,10 @@ async function measureStates(database: Client): Promise<Figure> {
     mkdirSync(join(folder, 'workspace'))
     const core = createFixtureCore(join(folder, 'workspace', 'core'), { size: 'large' })
     process.env.ORRELIN_CORE = core
-    const askEngine = createEngineClient({
-      MAIN_FOLDER,
-      ENGINE_DIR: join(MAIN_FOLDER, 'engine'),
-      CORE_ROOT: core,
-    })
+    const askEngine = createEngineClient(
+      { MAIN_FOLDER, ENGINE_DIR: join(MAIN_FOLDER, 'engine'), CORE_ROOT: core },
+      () => null,
+    )
     const stores = {
       shared: createSharedTaskStore({ query: queryAsApp(database) }, () => []),
       local: createLocalTaskStore(join(folder, 'tasks.json')),

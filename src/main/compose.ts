@@ -70,7 +70,7 @@ export function composeApp(startup: StartUp, host: Host) {
     openWindow: () => host.openWindow(),
     exitNow: () => quit.exitNow(),
   })
-  const askEngine = createEngineClient(startup)
+  const askEngine = createEngineClient(startup, app.registerOwnedChild)
   const operations = createOperations(app, {
     readCore: () => askEngine('collect'),
     listWorkspaces: workspaces.listWorkspaces,

@@ -1,5 +1,5 @@
 /** What callers tell apart about failures. The text is for the operator. */
-type FailureKind = 'gone'
+type FailureKind = 'gone' | 'late'
 
 /** Its kind reaches the page together with its message. */
 export class Failure extends Error {
@@ -13,5 +13,8 @@ export class Failure extends Error {
 
 /** A file or folder that was moved or deleted. */
 export const pathIsGone = () => new Failure('gone', 'Path does not exist')
+
+/** Whoever was asked hangs, or has too much to do. */
+export const isLate = (error: unknown) => (error as Partial<Failure> | null)?.kind === 'late'
 
 export const isGone = (error: unknown) => (error as Partial<Failure> | null)?.kind === 'gone'

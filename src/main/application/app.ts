@@ -5,7 +5,8 @@ import type { OwnerLifecycleGuard } from './owner-lifecycle.ts'
 import type { StartUp } from './startup.ts'
 import type { AppWindows } from './windows.ts'
 
-export type OwnedChildKind = 'command' | 'pty' | 'chat' | 'setup' | 'consult' | 'build-spec'
+export type OwnedChildKind =
+  'engine' | 'command' | 'pty' | 'chat' | 'setup' | 'consult' | 'build-spec'
 
 /** A process with all that it started, such as a terminal. */
 export interface ProcessFamily {

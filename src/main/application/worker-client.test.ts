@@ -53,7 +53,7 @@ test('asks one thread for as long as it answers, and tells a failed task apart',
 
 test('replaces a thread that hangs, and ignores what it says later', async () => {
   const worker = ask()
-  const hung = expect(worker('add', 1, 2)).rejects.toThrow('over 1 s')
+  const hung = expect(worker('add', 1, 2)).rejects.toThrow('within 1 s')
   await vi.advanceTimersByTimeAsync(1000)
   await hung
   expect(threads[0]!.terminate).toHaveBeenCalled()
