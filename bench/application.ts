@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
+import { startChromium } from '../src/host/chromium.ts'
 import { findChromium } from '../src/host/find-chromium.ts'
 import { startTestHost, type TestHost } from '../src/host/test-host.ts'
 import { findFreePort } from '../src/host/test-port.ts'
@@ -22,7 +23,8 @@ const LARGE_ANSWER = LINE.repeat(Math.ceil(20_000_000 / LINE.length))
 export async function run(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'orrelin-bench-'))
   try {
-    return [...(await measureStart(folder)), ...(await measureBridge())]
+    const start = await measureStart(folder)
+    return [...start, ...(await measureBridge(join(folder, 'pipe')))]
   } finally {
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   }
@@ -36,30 +38,40 @@ async function measureStart(folder: string): Promise<Figure[]> {
   await app.stop()
 
   const bare: number[] = []
-  const usable: number[] = []
+  const shell: number[] = []
+  const home: number[] = []
   const memory: number[] = []
   for (let start = 0; start < STARTS; start += 1) {
     bare.push(await startBareChromium(join(folder, 'bare')))
     const started = Date.now()
     const { process, page, stop } = await launchApp(core, userData)
-    usable.push((await workbenchShown(page)) - started)
+    const [shellPainted, homeReady] = await Promise.all([shellShown(page), homeViewReady(page)])
+    shell.push(shellPainted - started)
+    home.push(homeReady - started)
     memory.push(residentMegabytes(process.pid!))
     await stop()
   }
   return [
     {
-      name: 'from start to a usable workbench, beside Chromium opening an empty page',
-      value: median(usable),
+      name: 'from start to the painted shell, beside Chromium opening an empty page',
+      value: median(shell),
       unit: 'ms',
       yardstick: median(bare),
       limit: 1.5,
+    },
+    {
+      name: 'from start to a home view that takes keys, beside the same',
+      value: median(home),
+      unit: 'ms',
+      yardstick: median(bare),
+      limit: 1.75,
     },
     { name: 'resident memory of the main process', value: median(memory), unit: 'MB' },
   ]
 }
 
 /** When the page had painted its last large part, by the page's own clock. */
-function workbenchShown(page: Page): Promise<number> {
+function shellShown(page: Page): Promise<number> {
   return page.evaluate(async () => {
     while (!document.querySelector('[data-dock="top"] [role="tab"]')) {
       await new Promise(requestAnimationFrame)
@@ -69,6 +81,24 @@ function workbenchShown(page: Page): Promise<number> {
         resolve(performance.timeOrigin + list.getEntries().at(-1)!.startTime)
       }).observe({ type: 'largest-contentful-paint', buffered: true })
     })
+  })
+}
+
+/** When the agent grid, having taken a key, had painted its next frame. */
+function homeViewReady(page: Page): Promise<number> {
+  return page.evaluate(async () => {
+    const press = (type: string) =>
+      document
+        .querySelector('.agent-grid-viewport')
+        ?.dispatchEvent(
+          new KeyboardEvent(type, { code: 'Space', key: ' ', bubbles: true, cancelable: true }),
+        )
+    // It prevents the default of each key that it takes.
+    while (press('keydown') !== false) await new Promise(requestAnimationFrame)
+    press('keyup')
+    await new Promise(requestAnimationFrame)
+    await new Promise((resolve) => setTimeout(resolve))
+    return performance.timeOrigin + performance.now()
   })
 }
 
@@ -116,7 +146,7 @@ async function connect(port: number) {
   }
 }
 
-async function measureBridge(): Promise<Figure[]> {
+async function measureBridge(profile: string): Promise<Figure[]> {
   const app = await startTestHost({
     onRequest: async (_page, channel, args) => (channel === 'large' ? LARGE_ANSWER : args[0]),
   })
@@ -127,6 +157,7 @@ async function measureBridge(): Promise<Figure[]> {
       return (performance.now() - started) / count
     }, ROUND_TRIPS)
 
+    const bare = await measureBarePipe(profile)
     const pushed = await measurePushes(app, PUSHES)
 
     // By turns, since other work on the machine would slow one of them alone.
@@ -143,7 +174,14 @@ async function measureBridge(): Promise<Figure[]> {
     }
     return [
       { name: 'bridge round trip', value: roundTrip, unit: 'ms', limit: 1 },
-      { name: 'pushed to a page', value: pushed, unit: 'MB/s', least: 50 },
+      {
+        name: 'pushed to a page, beside as much text that Chromium takes and drops',
+        value: pushed,
+        unit: 'MB/s',
+        // Chromium copies each text several times on its way to a page, whoever sends it.
+        yardstick: bare,
+        least: 0.8,
+      },
       {
         name: 'answered with 20 MB at once, beside as much in pushes',
         value: median(answered),
@@ -155,6 +193,34 @@ async function measureBridge(): Promise<Figure[]> {
     ]
   } finally {
     await app.stop()
+  }
+}
+
+/** In megabytes a second: texts of the bridge's own size, as many on their way at once. */
+async function measureBarePipe(profile: string): Promise<number> {
+  const { devTools, kill, ended } = startChromium({
+    program: findChromium(),
+    profile,
+    appId: 'bench.pipe',
+    isHeadless: true,
+    firstUrl: 'about:blank',
+  })
+  try {
+    const { browser } = devTools
+    const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank' })
+    const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
+    const page = devTools.session(sessionId)
+    const expression = `void ${JSON.stringify(LINE.repeat(64 * 25))}`
+    let left = (PUSHES * PUSHED_TEXT.length) / expression.length
+    const started = performance.now()
+    const sendAll = async () => {
+      for (; left > 0; left -= 1) await page.send('Runtime.evaluate', { expression, silent: true })
+    }
+    await Promise.all(Array.from({ length: 64 }, sendAll))
+    return (PUSHES * PUSHED_TEXT.length) / 1000 / (performance.now() - started)
+  } finally {
+    kill()
+    await ended
   }
 }
 
