@@ -52,20 +52,22 @@ test.each([
 })
 
 test('claude: the tokens of the last five hours, without those read from a cache', () => {
-  const spent = (hoursAgo: number, usage?: object) => ({
+  const spent = (hoursAgo: number, usage?: object, id?: string) => ({
     timestamp: new Date(now - hoursAgo * HOUR).toISOString(),
-    message: { usage },
+    message: { id, usage },
   })
   const usage = { input_tokens: 1, output_tokens: 20, cache_read_input_tokens: 5000 }
   const files = {
     '.claude/projects/a/1.jsonl': [
-      spent(1, { ...usage, cache_creation_input_tokens: 300 }),
+      // A message has a row for each of its parts, and every row the cost of the whole.
+      spent(1, { ...usage, output_tokens: 3 }, 'msg_1'),
+      spent(1, { ...usage, cache_creation_input_tokens: 300 }, 'msg_1'),
       spent(5.1, usage),
       spent(1),
       '{"usage',
     ],
-    '.claude/projects/a/b/2.jsonl': [spent(4.9, usage)],
+    '.claude/projects/a/b/2.jsonl': [spent(4.9, usage), spent(4.9, usage)],
   }
-  expect(usageOf(files).claude).toEqual({ tokens5h: 342, files: 2 })
+  expect(usageOf(files).claude).toEqual({ tokens5h: 363, files: 2 })
   expect(usageOf({ '.claude/projects/a/1.jsonl': [spent(6, usage)] }).claude).toBeNull()
 })

@@ -26,9 +26,12 @@ export function createCliUsage(home = homedir()) {
     const files = findJsonlFiles(join(home, '.claude', 'projects'), 3)
       .filter(({ stats }) => stats.mtimeMs >= since)
       .slice(0, CLAUDE_MAX_FILES)
-    const tokens5h = readSpending(files)
-      .flat()
-      .reduce((sum, { at, tokens }) => (at >= since ? sum + tokens : sum), 0)
+    // Each part of a message repeats what the whole has cost so far, and so do copied sessions.
+    const messages = new Map(readSpending(files).flatMap((rows) => [...rows]))
+    const tokens5h = [...messages.values()].reduce(
+      (sum, { at, tokens }) => (at >= since ? sum + tokens : sum),
+      0,
+    )
     return tokens5h > 0 ? { tokens5h, files: files.length } : null
   }
 
@@ -49,15 +52,19 @@ function orNull<Value>(read: () => Value | null): Value | null {
   }
 }
 
-function spending(file: FoundFile): { at: number; tokens: number }[] {
-  return readLastLines(file, CLAUDE_TAIL_BYTES).flatMap((line) => {
+/** By message; a row of none counts alone. */
+function spending(file: FoundFile): Map<unknown, { at: number; tokens: number }> {
+  const messages = new Map<unknown, { at: number; tokens: number }>()
+  for (const line of readLastLines(file, CLAUDE_TAIL_BYTES)) {
     const row = line.includes('"usage"') ? parseRow(line) : null
-    const usage = record(row?.message).usage
+    const { id, usage } = record(row?.message)
     const at = timeOf(row?.timestamp)
-    if (at === null || !isRecord(usage)) return []
+    if (at === null || !isRecord(usage)) continue
     const counts = [usage.input_tokens, usage.output_tokens, usage.cache_creation_input_tokens]
-    return [{ at, tokens: counts.reduce<number>((sum, count) => sum + (Number(count) || 0), 0) }]
-  })
+    const tokens = counts.reduce<number>((sum, count) => sum + (Number(count) || 0), 0)
+    messages.set(text(id) || Symbol(), { at, tokens })
+  }
+  return messages
 }
 
 function codexUsage(sessions: string, now: number): CliUsage['codex'] {
