@@ -3,7 +3,7 @@ import { classNames } from '../widgets/class-names.ts'
 import { GRID_SESSION_CEILING } from './actions/sessions.ts'
 import { PresetBadge, SessionBadge } from './cards/badges.tsx'
 import { cardName, isWorking, sessionCard } from './rules/card-texts.ts'
-import { movedBefore, railOrder } from './rules/order.ts'
+import { hasParent, movedBefore, railOrder } from './rules/order.ts'
 import { liveCount, runningOwned } from './rules/scope.ts'
 import styles from './SessionsRail.module.css'
 import { useGrid, useGridState } from './use-grid.ts'
@@ -103,6 +103,7 @@ function RailRow({ cardKey }: { cardKey: string }) {
   const works = useGridState((state) => isWorking(state, cardKey))
   const isSelected = useGridState(({ selected }) => selected === cardKey)
   const isRenaming = useGridState(({ renaming }) => renaming === cardKey)
+  const isChild = useGridState((state) => hasParent(state, cardKey))
   if (!card) return null
   const isOwned = 'key' in card
   const badge = isOwned ? (
@@ -124,7 +125,7 @@ function RailRow({ cardKey }: { cardKey: string }) {
       title={isOwned ? name : card.cwd || card.id}
       aria-current={isSelected}
       data-exited={card.status === 'exited'}
-      data-child={isOwned && card.parentKey !== undefined}
+      data-child={isChild}
       className={styles.row}
       onClick={() => canvas.centre(cardKey)}
       onContextMenu={(event) => {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
+import type { SubagentChild } from '../../shared/grid/types.ts'
 import type { LiveSessionRow } from '../../shared/terminals/types.ts'
 import { createGrid } from './grid.ts'
 import { overlap, seenRect } from './rules/geometry.ts'
@@ -71,6 +72,30 @@ test('a new session joins the tree of the selected one, numbered among its sibli
   ])
   const { rects } = grid.state.get()
   expect(rects['own-3']).toMatchObject({ x: rects['own-1']!.x + 668, w: 640, h: 420 })
+})
+
+test('a new card covers no subagent, nor does one that is put in order', () => {
+  const grid = openGrid()
+  grid.sessions.spawn('claude')
+  grid.sessions.started('own-1', 's1')
+  const child = (id: string) => ({ id }) as SubagentChild
+  const children = { s1: ['1', '2', '3', '4'].map(child) }
+  grid.feeds.takeCensus({ ...{ generatedAt: 0, socks: 0 }, children, prior: {}, adopted: [] })
+  list(grid, row('s1'))
+  const covered = () => {
+    const cards = Object.entries(grid.state.get().rects)
+    const subagents = cards.filter(([key]) => key.startsWith('sub-'))
+    const others = cards.filter(([key]) => !key.startsWith('sub-'))
+    expect(subagents).toHaveLength(4)
+    return subagents.filter(([, rect]) => others.some(([, other]) => overlap(rect, other)))
+  }
+  expect(covered()).toEqual([])
+  grid.sessions.spawn('shell')
+  expect(covered()).toEqual([])
+  grid.sessions.spawn('shell', { topLevel: true })
+  expect(covered()).toEqual([])
+  grid.canvas.organize()
+  expect(covered()).toEqual([])
 })
 
 test('a card says what ending its session costs, and is gone before the session is', async () => {

@@ -13,6 +13,7 @@ import {
   spawnTitle,
   topLevelRect,
 } from '../rules/spawning.ts'
+import { withoutSubagents } from '../rules/subagents.ts'
 import type { CanvasActions } from './canvas.ts'
 
 /** With so many live sessions, the operator has to confirm each further one. */
@@ -50,7 +51,7 @@ export function createSessionActions(core: GridCore, canvas: CanvasActions) {
     change({
       owned: [...owned, { ...card, key, status: 'running' }],
       live: live.filter(({ id }) => id !== card.sessionId),
-      rects: rect ? { ...others, [key]: rect } : others,
+      rects: rect ? { ...withoutSubagents(others, rect), [key]: rect } : others,
       ...(placeFor && {
         selected: key,
         raiseOrder: raised(raiseOrder, key),

@@ -26,12 +26,20 @@ test('what lies under the pointer stays there while zooming, as far as zooming g
 
 test('fitting may enlarge, framing one card never does', () => {
   expect(fitCamera([{ x: 0, y: 0, w: 460, h: 320 }], VIEWPORT).scale).toBeCloseTo(2.2)
-  expect(frameCamera({ x: 50, y: 50, w: 1080, h: 760 }, VIEWPORT)).toEqual({
-    x: 10,
-    y: -30,
+  expect(frameCamera({ x: 50, y: 50, w: 1000, h: 600 }, VIEWPORT)).toEqual({
+    x: 50,
+    y: 50,
     scale: 1,
   })
   expect(fitCamera([], VIEWPORT)).toBe(GRID_DEFAULT_CAMERA)
+})
+
+test('a large card is framed with its buttons below those that float over the canvas', () => {
+  const viewport = { w: 1068, h: 760 }
+  const card = { x: 50, y: 50, w: 1080, h: 760 }
+  const { x, y, w, h } = seenRect(frameCamera(card, viewport), card)
+  expect(y).toBeGreaterThan(44)
+  expect([y + h < viewport.h, x > 0, x + w < viewport.w]).toEqual([true, true, true])
 })
 
 test('a corner that is dragged past the smallest size leaves the opposite one where it was', () => {

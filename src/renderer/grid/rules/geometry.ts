@@ -82,10 +82,19 @@ export function fitCamera(rects: readonly CardRect[], viewport: Size): GridCamer
   return centred(bounds, viewport, fitting * 0.88)
 }
 
-/** Shows one card, never larger than life. */
+/** The buttons that float over the upper edge reach down to here. */
+const FLOAT_H = 44
+
+/** Shows one card, never larger than life, and its own buttons beside those that float. */
 export function frameCamera(rect: CardRect, viewport: Size): GridCamera {
-  const fitting = Math.min(viewport.w / rect.w, viewport.h / rect.h)
-  return centred(rect, viewport, Math.min(1, fitting * 0.97))
+  const frame = (room: Size) => {
+    const fitting = Math.min(room.w / rect.w, room.h / rect.h)
+    return centred(rect, room, Math.min(1, fitting * 0.97))
+  }
+  const camera = frame(viewport)
+  if (seenRect(camera, rect).y >= FLOAT_H) return camera
+  const below = frame({ w: viewport.w, h: viewport.h - FLOAT_H })
+  return { ...below, y: below.y + FLOAT_H }
 }
 
 export type ResizeEdge = 'n' | 's' | 'e' | 'w' | 'ne' | 'nw' | 'se' | 'sw'

@@ -2,20 +2,29 @@ import type { GridState } from '../grid-state.ts'
 import { remember } from './remember.ts'
 import { drawnCards } from './scope.ts'
 
-const orderOf = remember((order: readonly string[], drawn: readonly string[]) => {
-  const known = order.filter((key) => drawn.includes(key))
-  return [...known, ...drawn.filter((key) => !known.includes(key))]
-})
+const orderOf = remember(
+  (order: readonly string[], owned: GridState['owned'], live: GridState['live']) => {
+    const drawn = new Set([...owned.map(({ key }) => key), ...live.map(({ id }) => id)])
+    const keys = [...new Set([...order.filter((key) => drawn.has(key)), ...drawn])]
+    const parents = new Map(
+      owned.flatMap(({ key, parentKey = '' }) => (drawn.has(parentKey) ? [[key, parentKey]] : [])),
+    )
+    const below = (parent?: string): string[] =>
+      keys.filter((key) => parents.get(key) === parent).flatMap((key) => [key, ...below(key)])
+    return below()
+  },
+)
 
-const keysOf = remember((owned: GridState['owned'], live: GridState['live']) => [
-  ...owned.map(({ key }) => key),
-  ...live.map(({ id }) => id),
-])
-
-/** The drawn cards that hold a session, as the rail lists them. */
+/** The drawn cards that hold a session, as the rail lists them: children follow their parent. */
 export function railOrder(state: GridState): readonly string[] {
   const { owned, live } = drawnCards(state)
-  return orderOf(state.railOrder, keysOf(owned, live))
+  return orderOf(state.railOrder, owned, live)
+}
+
+/** Closing a card leaves its children to themselves. */
+export function hasParent(state: GridState, key: string): boolean {
+  const parentKey = state.owned.find((card) => card.key === key)?.parentKey
+  return parentKey !== undefined && railOrder(state).includes(parentKey)
 }
 
 /** Puts the dragged row before another. Cards of other scopes keep their order behind. */

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import type { SubagentChild } from '../../../shared/grid/types.ts'
 import type { LiveSessionRow } from '../../../shared/terminals/types.ts'
-import { type GridState, INITIAL_GRID } from '../grid-state.ts'
+import { type GridOwnedCard, type GridState, INITIAL_GRID } from '../grid-state.ts'
 import { gridEdges, linkedCards } from './edges.ts'
 import { overlap } from './geometry.ts'
 import { takeInventory } from './inventory.ts'
 import { mirroredSessions } from './mirrors.ts'
-import { movedBefore, nextCard, railOrder, stackLevel } from './order.ts'
+import { hasParent, movedBefore, nextCard, railOrder, stackLevel } from './order.ts'
 import { organized, placeCards, slotRect } from './places.ts'
 
 const row = (id: string, more: Partial<LiveSessionRow> = {}): LiveSessionRow => ({
@@ -89,6 +89,23 @@ test('a dragged row takes the place of the one it enters; the first row lies on 
   expect(levels(['c', 'b'])).toEqual([3, 5, 4])
   expect([nextCard(state, 1), nextCard(state, -1)]).toEqual(['a', 'c'])
   expect(nextCard({ ...state, selected: 'c' }, 1)).toBe('a')
+})
+
+test('the rail keeps a card with its parent, until that is closed', () => {
+  const card = (key: string, parentKey?: string): GridOwnedCard => ({
+    ...{ key, parentKey, title: key, root: null, persistent: false },
+    ...{ presetId: 'shell', status: 'running' },
+  })
+  const owned = [card('a'), card('b'), card('a1', 'a'), card('a11', 'a1'), card('a2', 'a')]
+  const state = { ...INITIAL_GRID, owned }
+  expect(railOrder(state)).toEqual(['a', 'a1', 'a11', 'a2', 'b'])
+  const moved = { ...state, railOrder: movedBefore(state, 'b', 'a1') }
+  expect(railOrder(moved)).toEqual(['a', 'a1', 'a11', 'a2', 'b'])
+  const swapped = { ...state, railOrder: movedBefore(state, 'b', 'a') }
+  expect(railOrder(swapped)).toEqual(['b', 'a', 'a1', 'a11', 'a2'])
+  const left = { ...state, owned: owned.slice(1) }
+  expect(railOrder(left)).toEqual(['b', 'a1', 'a11', 'a2'])
+  expect(['a1', 'a11'].map((key) => hasParent(left, key))).toEqual([false, true])
 })
 
 test('the eight oldest sessions near the viewport show their terminal, and the selected one', () => {

@@ -3,7 +3,7 @@ import { sessionCard } from './card-texts.ts'
 import { type CardRect, overlap, type Rects, type Size } from './geometry.ts'
 import { railOrder } from './order.ts'
 import { drawnCards, folderOf } from './scope.ts'
-import { placeSubagents, subagentCards } from './subagents.ts'
+import { placeSubagents, subagentCards, withoutSubagents } from './subagents.ts'
 
 export const GRID_CARD_GAP = 28
 const GRID_CARD: Size = { w: 460, h: 320 }
@@ -49,7 +49,7 @@ export function placeCards(state: GridState): Rects {
 
 /**
  * Lines the cards up in rows of three, as large as they are; without a scope, folder by folder. Cards
- * of the first size come to lie in the slots.
+ * of the first size come to lie in the slots. Their subagents follow them.
  */
 export function organized(state: GridState): Rects {
   const order = [...railOrder(state)]
@@ -78,5 +78,5 @@ export function organized(state: GridState): Rects {
     x += w + GRID_CARD_GAP
     rowHeight = Math.max(rowHeight, h)
   }
-  return rects
+  return placeCards({ ...state, rects: withoutSubagents(rects) })
 }

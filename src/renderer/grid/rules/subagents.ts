@@ -50,6 +50,13 @@ function cardsFor(masterKey: string, children: readonly SubagentChild[] = []): S
   return children.map((child) => ({ key: `${PREFIX}${masterKey}-${child.id}`, masterKey, child }))
 }
 
+/** Those that a card is about to cover, or all of them, are to find another place. */
+export function withoutSubagents(rects: Rects, card?: CardRect): Rects {
+  const stays = ([key, rect]: [string, CardRect]) =>
+    !isSubagentKey(key) || (card !== undefined && !overlap(rect, card))
+  return Object.fromEntries(Object.entries(rects).filter(stays))
+}
+
 /** Drops the places of subagents that are gone, and finds one for each new one near its master. */
 export function placeSubagents(
   rects: Rects,
