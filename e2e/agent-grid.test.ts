@@ -99,6 +99,18 @@ test('on a zoomed canvas the link under the pointer opens', async () => {
   await page.getByRole('tab', { name: 'Constellation' }).click()
 })
 
+test('on a zoomed canvas the wheel over a terminal goes back through its history', async () => {
+  const { page } = app
+  await card('Terminal').locator('.xterm').click()
+  await page.keyboard.type('clear; seq 500\n')
+  await expect.poll(() => shown(card('Terminal'))).toContain('\n500\n')
+  await card('Terminal').locator('.xterm').hover()
+  await page.mouse.wheel(0, -400)
+  await expect.poll(() => shown(card('Terminal'))).not.toContain('\n500\n')
+  await page.mouse.wheel(0, 800)
+  await expect.poll(() => shown(card('Terminal'))).toContain('\n500\n')
+})
+
 test('space moves the canvas, also when a button was pressed last', async () => {
   const { page } = app
   const help = page.getByRole('button', { name: 'Agent Grid help' })

@@ -53,8 +53,7 @@ function unzoomed(event: MouseEvent, screen: HTMLElement): MouseEvent | null {
   // With these keys the wheel zooms the canvas.
   const isZoom = event.type === 'wheel' && (event.ctrlKey || event.metaKey)
   if (!(Math.abs(scale - 1) >= 0.001) || isZoom) return null
-  const { deltaX, deltaY, deltaMode } = event as WheelEvent
-  const init: WheelEventInit = {
+  const init = {
     bubbles: true,
     cancelable: true,
     composed: true,
@@ -71,8 +70,18 @@ function unzoomed(event: MouseEvent, screen: HTMLElement): MouseEvent | null {
     altKey: event.altKey,
     metaKey: event.metaKey,
     relatedTarget: event.relatedTarget,
-    ...(event.type === 'wheel' && { deltaX, deltaY, deltaMode }),
+    ...(event.type === 'wheel' && wheelOf(event as PlatformWheelEvent)),
   }
   const Constructor = event.constructor as typeof WheelEvent
   return new Constructor(event.type, init)
+}
+
+/** The terminal reads the older names, whose sign a new event would have turned round. */
+interface PlatformWheelEvent extends WheelEvent {
+  wheelDeltaX: number
+  wheelDeltaY: number
+}
+
+function wheelOf({ deltaX, deltaY, deltaMode, wheelDeltaX, wheelDeltaY }: PlatformWheelEvent) {
+  return { deltaX, deltaY, deltaMode, wheelDeltaX, wheelDeltaY }
 }
