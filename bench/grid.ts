@@ -103,8 +103,14 @@ async function measureFeeds(): Promise<Figure[]> {
 }
 
 async function measureFeed(channel: 'kelvo:agentCensus' | 'kelvo:cliUsage') {
-  const startup = { MAIN_FOLDER: join(process.cwd(), 'dist', 'main') }
-  const { handlers } = createGrid({ startup } as Parameters<typeof createGrid>[0], () => [])
+  const startup = {
+    MAIN_FOLDER: join(process.cwd(), 'dist', 'main'),
+    USER_DATA: process.env.HOME,
+  }
+  const { handlers, stop } = createGrid({ startup } as Parameters<typeof createGrid>[0], {
+    liveSessions: () => [],
+    processes: async () => new Map(),
+  })
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()
   const start = performance.now()
@@ -112,6 +118,7 @@ async function measureFeed(channel: 'kelvo:agentCensus' | 'kelvo:cliUsage') {
   const keepsRunning = setInterval(() => {}, 1000)
   const answer = await handlers[channel]({} as AppPage)
   clearInterval(keepsRunning)
+  stop()
   const duration = performance.now() - start
   delay.disable()
   const found = 'adopted' in answer ? answer.adopted.length : answer.claude?.files

@@ -7,7 +7,7 @@ import type { TerminalProbe } from '../src/renderer/terminals/probes.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { endPersistentWork, launchApp, type RealApp } from '../stand-ins/real-app.ts'
-import { createStandInAgents } from '../stand-ins/stand-in-agents.ts'
+import { createStandInAgents, type Step } from '../stand-ins/stand-in-agents.ts'
 
 let folder: string
 let data: string
@@ -142,12 +142,14 @@ test('closing a card ends its work for good', async () => {
 })
 
 test('agents sent to a task or by a brief work on while the app is killed, under their names', async () => {
-  agents.play('claude', [
+  const part = (subagent: string): Step[] => [
+    { delegate: subagent },
     { print: 'What first?' },
     { hear: true },
     { print: 'On it' },
     { hang: true },
-  ])
+  ]
+  agents.play('claude', part('Ask the potter'), part('Read the list'))
   await app.page.evaluate(() => window.kelvoOS.taskAdd(undefined, { title: 'Write the offer' }))
   await app.page.reload()
   // Meant for the grid, though that is only about to load.
@@ -172,4 +174,25 @@ test('agents sent to a task or by a brief work on while the app is killed, under
   await card('Check the prices').locator('.xterm').click()
   await app.page.keyboard.type('go\n')
   await expect.poll(() => shown(card('Check the prices'))).toContain('On it')
+})
+
+test('each of them keeps its own subagents, and none comes back once all are killed', async () => {
+  const { page } = app
+  const subagents = async () => {
+    const { children, adopted } = await page.evaluate(() => window.kelvoOS.agentCensus())
+    const names = Object.entries(children).map(([id, list]) => [id, list.map(({ name }) => name)])
+    return { children: Object.fromEntries(names), adopted }
+  }
+  const [offer, prices] = await Promise.all(
+    ['Write the offer', 'Check the prices'].map((name) =>
+      card(name).getAttribute('data-session-id'),
+    ),
+  )
+  await expect.poll(subagents).toEqual({
+    children: { [offer!]: ['Ask the potter'], [prices!]: ['Read the list'] },
+    adopted: [],
+  })
+  page.once('dialog', (question) => question.accept())
+  await page.getByRole('button', { name: 'Kill all' }).click()
+  await expect.poll(subagents).toEqual({ children: {}, adopted: [] })
 })

@@ -16,6 +16,8 @@ export type Step =
   | { hang: true }
   /** In a terminal: waits for a line of the operator. */
   | { hear: true }
+  /** In a terminal: starts a subagent of that name, and tells of itself as `claude` does. */
+  | { delegate: string }
   /** Reports its work as done, the way that its brief asks for. */
   | { report: { title: string; body: string; files?: string[] } }
   | { exit: number }
@@ -67,7 +69,10 @@ export type StandInAgents = ReturnType<typeof createStandInAgents>
 
 const PROGRAM = `#!/usr/bin/env node
 const { text } = require('node:stream/consumers')
-const { appendFileSync, existsSync, readFileSync, rmSync, writeSync } = require('node:fs')
+const { randomUUID } = require('node:crypto')
+const {
+  appendFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync, writeSync,
+} = require('node:fs')
 const args = process.argv.slice(2)
 const signedOut = __filename + '.signed-out'
 if (args[0] === '--version') {
@@ -99,6 +104,26 @@ const steps = {
   async hear() {
     await new Promise((resolve) => process.stdin.resume().once('data', resolve))
     process.stdin.pause()
+  },
+  delegate(description) {
+    const { pid, env } = process
+    const sessionId = randomUUID()
+    const folder = env.HOME + '/.claude/'
+    const record = folder + 'sessions/' + pid + '.json'
+    const tell = (row) => {
+      const common = { sessionId, timestamp: new Date(), cwd: process.cwd(), entrypoint: 'cli' }
+      const line = JSON.stringify({ ...common, ...row })
+      appendFileSync(folder + 'projects/shop/' + sessionId + '.jsonl', line + '\\n')
+    }
+    for (const part of ['sessions', 'projects/shop']) mkdirSync(folder + part, { recursive: true })
+    writeFileSync(record, JSON.stringify({ pid, sessionId, entrypoint: 'cli' }))
+    const agent = { type: 'tool_use', name: 'Agent', id: randomUUID(), input: { description } }
+    tell({ type: 'assistant', message: { content: [agent] } })
+    process.on('SIGHUP', () => {
+      tell({ type: 'last-prompt' })
+      rmSync(record)
+      process.exit(129)
+    })
   },
   report(fields) {
     const row = JSON.parse(args.join('\\n').split('\\n').find((line) => line.startsWith('{"ts"')))

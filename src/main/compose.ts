@@ -95,7 +95,7 @@ export function composeApp(startup: StartUp, host: Host) {
     files,
     terminals,
     createConversations(app, workspaces, tasks),
-    createGrid(app, terminals.liveSessions),
+    createGrid(app, terminals),
     workspaces,
     operations,
     constellation,

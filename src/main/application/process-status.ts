@@ -1,6 +1,9 @@
 import { readFileSync } from 'node:fs'
 
 export interface ProcessStatus {
+  /** Of the program, cut to 15 bytes. */
+  name: string
+  parent: number
   /** The process group: its number is that of the process which leads it. */
   group: number
   /** The group that has the terminal, if the process has one. */
@@ -14,8 +17,11 @@ export function readProcessStatus(pid: number): ProcessStatus | null {
   try {
     const status = readFileSync(`/proc/${pid}/stat`, 'utf8')
     // The name in the second field may hold blanks and brackets.
-    const fields = status.slice(status.lastIndexOf(')') + 2).split(' ')
+    const nameEnd = status.lastIndexOf(')')
+    const fields = status.slice(nameEnd + 2).split(' ')
     return {
+      name: status.slice(status.indexOf('(') + 1, nameEnd),
+      parent: Number(fields[1]),
       group: Number(fields[2]),
       foregroundGroup: Number(fields[5]),
       startedAt: fields[19]!,

@@ -112,7 +112,7 @@ function write(name: string, { cwd, from, to, lines = [] }: Transcript): void {
   utimesSync(join(home, file), modified, modified)
 }
 
-test('each terminal gets the run of its agent, and the rest is adopted', () => {
+test('agents that keep their session to themselves are found by folder and start', () => {
   const said = JSON.stringify({
     type: 'assistant',
     message: { model: 'large', content: [{ type: 'text', text: 'Nearly\n done' }] },
@@ -125,12 +125,20 @@ test('each terminal gets the run of its agent, and the rest is adopted', () => {
   write('binary', { cwd: '/shop', from: 9, to: 1, lines: ['\0\xff{', '{"type":"assistant"}', '7'] })
 
   const collect = createAgentCensus(home, '/no/sockets')
-  const census = collect([
-    { id: 'terminal', cwd: '/shop/', startedAt: at(0) },
-    { id: 'shell', cwd: '/shop', startedAt: at(-9) },
-    { id: 'unknown', cwd: '', startedAt: '' },
-  ])
-  expect(census.children).toEqual({ terminal: [expect.objectContaining({ id: 'new' })], shell: [] })
+  const census = collect(
+    [
+      { id: 'terminal', cwd: '/shop/', startedAt: at(0) },
+      { id: 'second', cwd: '/shop', startedAt: at(-9) },
+      { id: 'unknown', cwd: '', startedAt: '' },
+      { id: 'shell', cwd: '/shop', startedAt: at(0) },
+    ],
+    { runs: [], untold: ['terminal', 'second', 'unknown'] },
+  )
+  expect(census.children).toEqual({
+    terminal: [expect.objectContaining({ id: 'new' })],
+    second: [],
+    shell: [],
+  })
   expect(census.prior).toEqual({ terminal: 1 })
   expect(census.adopted).toEqual([
     {
@@ -149,11 +157,51 @@ test('each terminal gets the run of its agent, and the rest is adopted', () => {
   ])
 })
 
+test('of agents that tell their session, each terminal has its own, whoever started first', () => {
+  const run = (sessionId: string, terminal: string | null, endedMinute?: number) => ({
+    ...{ sessionId, terminal, pid: 1 },
+    endedAt: endedMinute === undefined ? null : start + endedMinute * MINUTE,
+  })
+  for (const name of ['first', 'second', 'cleared', 'outside', 'left', 'ended', 'taken-up']) {
+    write(name, { cwd: '/shop', from: 0, to: 30, lines: [spawned(`of-${name}`, 1)] })
+  }
+  const question = JSON.stringify({ type: 'user', entrypoint: 'sdk-cli', cwd: '/shop' })
+  write('chat', { cwd: '/shop', from: 0, to: 30, lines: [question] })
+
+  const sessions = ['a', 'b', 'shell'].map((id) => ({ id, cwd: '/shop', startedAt: at(0) }))
+  const census = createAgentCensus(home, '/no/sockets')(sessions, {
+    runs: [
+      run('second', 'a'),
+      run('cleared', 'a', 30),
+      run('first', 'b'),
+      run('outside', null),
+      run('left', null, 30),
+      run('ended', 'closed', 30),
+      run('taken-up', 'closed', 29),
+    ],
+    untold: [],
+  })
+  expect(census.children).toEqual({
+    a: [expect.objectContaining({ id: 'of-second' })],
+    b: [expect.objectContaining({ id: 'of-first' })],
+    shell: [],
+  })
+  expect(census.prior).toEqual({ a: 1 })
+  const adopted = census.adopted.map(
+    ({ sessionId, busy, children }) => [sessionId, busy, children.length] as const,
+  )
+  expect(adopted.sort()).toEqual([
+    ['left', false, 0],
+    ['outside', true, 1],
+    ['taken-up', true, 1],
+  ])
+})
+
 test('only sockets of running processes count', async () => {
   const ended = spawn('true')
   await once(ended, 'exit')
   for (const name of [`${process.pid}.sock`, process.pid, `${ended.pid}.sock`, '0', 'x.sock']) {
     writeFileSync(join(home, String(name)), '')
   }
-  expect(createAgentCensus(home, home)([]).socks).toBe(2)
+  expect(createAgentCensus(home, home)([], { runs: [], untold: [] }).socks).toBe(2)
 })

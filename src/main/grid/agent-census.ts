@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { AgentCensus } from '../../shared/grid/types.ts'
+import type { AgentRuns } from './agent-runs.ts'
 import { claimTranscripts, type LiveSession } from './claim-transcripts.ts'
 import { findJsonlFiles, readWhenChanged } from './transcript-lines.ts'
 import { parseTranscript } from './transcripts.ts'
@@ -15,15 +16,16 @@ export function createAgentCensus(home = homedir(), socketFolder = SOCK_DIR) {
   const projects = join(home, '.claude', 'projects')
   const readTranscripts = readWhenChanged(parseTranscript)
 
-  return function collect(liveSessions: readonly LiveSession[]): AgentCensus {
+  return function collect(liveSessions: readonly LiveSession[], agents: AgentRuns): AgentCensus {
     const now = Date.now()
     const recent = findJsonlFiles(projects, 1)
       .filter(({ stats }) => now - stats.mtimeMs <= ACTIVE_WINDOW_MS)
       .sort((a, b) => b.stats.mtimeMs - a.stats.mtimeMs)
       .slice(0, MAX_FILES)
+    const transcripts = readTranscripts(recent).filter((transcript) => transcript !== null)
     return {
       generatedAt: now,
-      ...claimTranscripts(liveSessions, readTranscripts(recent), now, home),
+      ...claimTranscripts(liveSessions, transcripts, agents, now, home),
       socks: countLiveSockets(socketFolder),
     }
   }

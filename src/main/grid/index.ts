@@ -4,6 +4,7 @@ import type { App } from '../application/app.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
 import { keepFor } from '../application/keep-for.ts'
 import { createWorkerClient, startWorker } from '../application/worker-client.ts'
+import { createAgentRuns, type TerminalProcesses } from './agent-runs.ts'
 import type { LiveSession } from './claim-transcripts.ts'
 import type { GridTasks } from './grid-worker.ts'
 
@@ -11,16 +12,30 @@ const TIMEOUT_MS = 20_000
 /** Several windows ask, each every few seconds. */
 const CENSUS_KEPT_MS = 4000
 const USAGE_KEPT_MS = 60_000
+/** Shorter than any work that is worth a card. */
+const LOOK_EVERY_MS = 5000
+
+interface Terminals {
+  liveSessions(): LiveSession[]
+  processes(): Promise<TerminalProcesses>
+}
 
 /** What coding agents tell of themselves, in the app's terminals and outside. */
-export function createGrid({ startup }: Pick<App, 'startup'>, liveSessions: () => LiveSession[]) {
+export function createGrid({ startup }: Pick<App, 'startup'>, terminals: Terminals) {
   const ask = createWorkerClient<GridTasks>(
     () => startWorker(startup.MAIN_FOLDER, join('grid', 'grid-worker.js')),
     { timeoutMs: TIMEOUT_MS },
   )
-  const census = keepFor(CENSUS_KEPT_MS, () => {
-    const sessions = liveSessions().map(({ id, cwd, startedAt }) => ({ id, cwd, startedAt }))
-    return ask('census', sessions)
+  const lookAtAgents = createAgentRuns(join(startup.USER_DATA, 'grid', 'agents.json'))
+  const agents = async () => lookAtAgents(await terminals.processes())
+  const census = keepFor(CENSUS_KEPT_MS, async () => {
+    const runs = await agents()
+    const sessions = terminals.liveSessions()
+    return ask(
+      'census',
+      sessions.map(({ id, cwd, startedAt }) => ({ id, cwd, startedAt })),
+      runs,
+    )
   })
   const usage = keepFor(USAGE_KEPT_MS, () => ask('usage'))
 
@@ -39,5 +54,10 @@ export function createGrid({ startup }: Pick<App, 'startup'>, liveSessions: () =
         antigravity: null,
       }),
   }
-  return { handlers }
+  // Also while no grid asks: a session that has ended is nobody's without it.
+  const looking = setInterval(() => {
+    if (terminals.liveSessions().length > 0) void agents()
+  }, LOOK_EVERY_MS)
+  looking.unref()
+  return { handlers, stop: () => clearInterval(looking) }
 }

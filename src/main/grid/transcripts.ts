@@ -24,13 +24,16 @@ export interface TranscriptSummary {
   priorChildren: number
 }
 
-export function parseTranscript(file: FoundFile): TranscriptSummary {
+/** Null for what a program asked, as this app's chats do: nobody sits before that. */
+export function parseTranscript(file: FoundFile): TranscriptSummary | null {
   const lines = readLastLines(file, TAIL_BYTES)
+  const { entrypoint, ...state } = latestState(lines)
+  if (entrypoint === 'sdk-cli') return null
   const head = readPart(file.path, 0, Math.min(file.stats.size, HEAD_BYTES))
   const { current, prior } = currentBatch(parseChildren(lines))
   return {
     sessionId: basename(file.path, '.jsonl'),
-    ...latestState(lines),
+    ...state,
     // As the raw JSON has it, with its quotes escaped.
     name: /named this session \\"([^"\\]{1,60})\\"/.exec(head)?.[1] ?? null,
     startedAtMs: timeOf(/"timestamp"\s*:\s*"([^"]*)"/.exec(head.slice(0, START_BYTES))?.[1]),
@@ -40,21 +43,25 @@ export function parseTranscript(file: FoundFile): TranscriptSummary {
   }
 }
 
-function latestState(lines: readonly string[]): Pick<TranscriptSummary, 'cwd' | 'model' | 'tail'> {
+function latestState(
+  lines: readonly string[],
+): Pick<TranscriptSummary, 'cwd' | 'model' | 'tail'> & { entrypoint: string } {
   let cwd = ''
+  let entrypoint = ''
   let model = ''
   let tail = ''
   for (const line of lines.toReversed()) {
     const row = parseRow(line)
     if (!row) continue
     cwd ||= text(row.cwd)
+    entrypoint ||= text(row.entrypoint)
     if (row.type === 'assistant') {
       model ||= text(record(row.message).model)
       tail ||= saidIn(row).slice(0, TAIL_UNITS)
     }
     if (cwd && model && tail) break
   }
-  return { cwd: cwd || null, model: model || null, tail }
+  return { cwd: cwd || null, model: model || null, tail, entrypoint }
 }
 
 function saidIn(row: Record<string, unknown>): string {

@@ -139,6 +139,14 @@ export function createTerminals(app: App, workspaces: Workspaces) {
     startSession: sessions.startSession,
     endSession: sessions.kill,
     liveSessions,
+    /** The process that each session began with, in tmux too, and the session's id. */
+    async processes(): Promise<Map<number, string>> {
+      const plain = [...sessions.sessions].filter(([id]) => !work.tmuxWorkSessions.has(id))
+      return new Map([
+        ...(await work.workProcesses()),
+        ...plain.map(([id, { pid }]) => [pid, id] as const),
+      ])
+    },
     pageGone: sessions.killSessionsOwnedBy,
     lastWindowClosed: sessions.killAllTerminalSessions,
     stop: sessions.killAllTerminalSessions,

@@ -17,6 +17,7 @@ export interface WorkLane {
 /** The sessions that run in tmux: all that a page drives of them is a client, which may end alone. */
 export function createWorkSessions(tmux: TmuxBridge, policies: FolderPolicyStore) {
   const tmuxWorkSessions = new Map<string, string>()
+  let processes: ReadonlyMap<number, string> | null = null
 
   async function tmuxNameForSession(id: string): Promise<string | null> {
     const known = tmuxWorkSessions.get(id)
@@ -47,6 +48,17 @@ export function createWorkSessions(tmux: TmuxBridge, policies: FolderPolicyStore
           )
       tmuxWorkSessions.set(id, name)
       return client
+    },
+
+    /**
+     * The process that each session began with, and the session's id. Also of those that no page has
+     * taken up again.
+     */
+    async workProcesses(): Promise<ReadonlyMap<number, string>> {
+      const known = new Set(processes?.values())
+      const isAnyNew = [...tmuxWorkSessions.keys()].some((id) => !known.has(id))
+      if (!processes || isAnyNew) processes = await tmux.listProcesses()
+      return processes
     },
 
     /** The end of a client is not the end of its session. */

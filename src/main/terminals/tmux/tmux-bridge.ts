@@ -1,4 +1,4 @@
-import { rmSync, statSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { TmuxWorkSession } from '../../../shared/terminals/persistence.ts'
@@ -52,10 +52,10 @@ function scrubbedProcessEnv(): Record<string, string> {
   )
 }
 
-/** Its existence tells that a server may be up, without starting one. */
-function serverSocketPath(): string {
+/** Told by its socket, without starting one. The socket may be left of an earlier one. */
+function isServerUp(): boolean {
   const folder = process.env.TMUX_TMPDIR || '/tmp'
-  return join(folder, `tmux-${process.getuid?.() ?? 0}`, TMUX_SOCKET)
+  return existsSync(join(folder, `tmux-${process.getuid?.() ?? 0}`, TMUX_SOCKET))
 }
 
 interface WorkSession {
@@ -169,12 +169,21 @@ export function createTmuxBridge(folder: string, candidates = TMUX_BINS) {
       return parseSessions((await run('list-sessions', '-f', filter, '-F', SESSION_FORMAT)) ?? '')
     },
 
+    /** What each session runs, by process id: the session's id. */
+    async listProcesses(): Promise<Map<number, string>> {
+      if (!isServerUp()) return new Map()
+      const rows = (await run('list-sessions', '-F', '#{pane_pid} #{QOV_SESSION_ID}')) ?? ''
+      return new Map(
+        [...rows.matchAll(/^(\d+) (\w+)$/gm)].map(([, pid, id]) => [Number(pid), id!] as const),
+      )
+    },
+
     /**
      * Gives a server of an earlier run today's settings. Without a server there is nothing to do,
      * and the command must not start one.
      */
     async hardenServer(): Promise<boolean> {
-      if (!statSync(serverSocketPath(), { throwIfNoEntry: false })) return false
+      if (!isServerUp()) return false
       configure()
       return (await run('source-file', configuration)) !== null
     },

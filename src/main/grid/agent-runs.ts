@@ -1,0 +1,108 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { text } from '../../shared/values.ts'
+import { readFolder, readJsonRecord, writeJson } from '../application/files.ts'
+import { readProcessStatus } from '../application/process-status.ts'
+
+/** The process that each of the app's terminals began with, and the terminal's id. */
+export type TerminalProcesses = ReadonlyMap<number, string>
+
+/** A session of `claude`, as its process tells of it. */
+export interface AgentRun {
+  /** Names its transcript too. */
+  sessionId: string
+  /** 0 for one of an earlier run of the app. */
+  pid: number
+  /** The app's terminal that it runs or ran in; null outside the app. */
+  terminal: string | null
+  /** When it was first missed, in ms; null while it runs. */
+  endedAt: number | null
+}
+
+export interface AgentRuns {
+  runs: AgentRun[]
+  /** Terminals whose agent doesn't tell its session, as older ones don't. */
+  untold: string[]
+}
+
+const MOST_KEPT = 200
+
+/**
+ * Knows which agent's session belongs to which terminal. An agent that ends takes its record with
+ * it: to know its session later, `look` has to be called while it runs.
+ */
+export function createAgentRuns(file: string, home = homedir()) {
+  const runs = new Map<string, AgentRun>()
+  // They ended with the app, but for those that tell of themselves again.
+  for (const [sessionId, terminal] of Object.entries(readJsonRecord(file) ?? {})) {
+    runs.set(sessionId, { sessionId, pid: 0, terminal: text(terminal), endedAt: Date.now() })
+  }
+
+  function save(): void {
+    const own = [...runs.values()].filter(({ terminal }) => terminal !== null).slice(-MOST_KEPT)
+    try {
+      writeJson(file, Object.fromEntries(own.map((run) => [run.sessionId, run.terminal])), 0o600)
+    } catch {
+      // Agents that ended here may show once more after the next start.
+    }
+  }
+
+  return function look(terminals: TerminalProcesses, now = Date.now()): AgentRuns {
+    const running = runningAgents(join(home, '.claude', 'sessions'))
+    for (const run of runs.values()) {
+      if (!running.has(run.sessionId)) run.endedAt ??= now
+    }
+    for (const [sessionId, pid] of running) {
+      const known = runs.get(sessionId)
+      if (known?.pid === pid && known.terminal !== null) {
+        // Also while it outlives its terminal by a moment.
+        known.endedAt = null
+        continue
+      }
+      const terminal = terminalOf(pid, terminals)
+      runs.delete(sessionId)
+      runs.set(sessionId, { sessionId, pid, terminal, endedAt: null })
+      if (terminal !== null) save()
+    }
+    const told = new Set([...runs.values()].map((run) => run.endedAt === null && run.terminal))
+    const untold = [...terminals].filter(([pid, id]) => !told.has(id) && mayHoldAgent(pid))
+    return { runs: [...runs.values()], untold: untold.map(([, id]) => id) }
+  }
+}
+
+/** The process by session. Single questions, such as the app's own, are no sessions to watch. */
+function runningAgents(folder: string): Map<string, number> {
+  const running = new Map<string, number>()
+  for (const { name } of readFolder(folder)) {
+    const agent = name.endsWith('.json') && readJsonRecord(join(folder, name))
+    if (!agent || agent.entrypoint === 'sdk-cli') continue
+    const pid = Number(agent.pid)
+    if (isRunning(pid, text(agent.procStart))) running.set(text(agent.sessionId), pid)
+  }
+  return running
+}
+
+/** A killed agent leaves its record, and its number may be another's by now. */
+function isRunning(pid: number, startedAt: string): boolean {
+  const status = readProcessStatus(pid)
+  if (status) return !startedAt || status.startedAt === startedAt
+  try {
+    return pid > 0 && process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
+
+function terminalOf(pid: number, terminals: TerminalProcesses): string | null {
+  for (let process = pid; process > 0; process = readProcessStatus(process)?.parent ?? 0) {
+    const terminal = terminals.get(process)
+    if (terminal !== undefined) return terminal
+  }
+  return null
+}
+
+/** Where the system doesn't tell what runs in front, it may be an agent. */
+function mayHoldAgent(pid: number): boolean {
+  const shell = readProcessStatus(pid)
+  return !shell || readProcessStatus(shell.foregroundGroup)?.name === 'claude'
+}
