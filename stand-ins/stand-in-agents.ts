@@ -95,7 +95,11 @@ function say(stream, text) {
   }
 }
 const steps = {
-  print: (line) => say(1, (typeof line === 'string' ? line : JSON.stringify(line)) + '\\n'),
+  print(line) {
+    const isStep = line.type && line.type !== 'result'
+    if (isStep && args[args.indexOf('--output-format') + 1] === 'json') return
+    say(1, (typeof line === 'string' ? line : JSON.stringify(line)) + '\\n')
+  },
   write: (output) => say(1, output.type === 'Buffer' ? output.data : output),
   complain: (text) => say(2, text),
   wait: (milliseconds) => new Promise((resolve) => setTimeout(resolve, milliseconds)),
@@ -156,6 +160,7 @@ export function claudeReply(
   const words = text.match(piece)!.filter(Boolean)
   return [
     { print: { type: 'system', subtype: 'init', model: 'claude-stand-in', session_id: sessionId } },
+    { print: { type: 'system', subtype: 'status', status: 'requesting', session_id: sessionId } },
     ...words.flatMap((word): Step[] => [
       ...(pauseMs > 0 ? [{ wait: pauseMs }] : []),
       {
@@ -171,20 +176,40 @@ export function claudeReply(
         message: { role: 'assistant', content: [{ type: 'text', text }] },
       },
     },
-    claudeResult(text, { session_id: sessionId }),
+    { print: { type: 'rate_limit_event', rate_limit_info: { status: 'allowed' } } },
+    claudeResult(text, { session_id: sessionId, terminal_reason: 'completed' }),
   ]
 }
 
+/** In a terminal, `claude` takes in what is typed between two lines. */
+export function claudePrompt(text: string): Step[] {
+  const line = '─'.repeat(40)
+  return [text, line, '❯ ', line].map((print) => ({ print }))
+}
+
+/** `claude` tells what kept it from its service as if it were a reply, then as the result. */
+export function claudeProblem(text: string, fields: Record<string, unknown> = {}): Step[] {
+  const content = [{ type: 'text', text }]
+  const message = { role: 'assistant', model: '<synthetic>', content }
+  return [
+    { print: { type: 'assistant', is_api_error_message: true, message } },
+    claudeResult(text, { is_error: true, terminal_reason: 'api_error', ...fields }),
+    { exit: 1 },
+  ]
+}
+
+/** The outcome: all that is printed with `--output-format json`. */
 export function claudeResult(result: string, fields: Record<string, unknown> = {}): Step {
   const common = { type: 'result', subtype: 'success', is_error: false, duration_ms: 1200 }
   return { print: { ...common, result, ...fields } }
 }
 
+/** `codex` says each message whole. */
 export function codexReply(text: string): Step[] {
   const item = { id: 'item_1', type: 'agent_message' }
   return [
     { print: { type: 'thread.started', thread_id: 'codex-thread' } },
-    { print: { type: 'item.updated', item: { ...item, text: text.slice(0, 3) } } },
+    { print: { type: 'turn.started' } },
     { print: { type: 'item.completed', item: { ...item, text } } },
     { print: { type: 'turn.completed' } },
   ]

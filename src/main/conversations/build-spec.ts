@@ -3,7 +3,6 @@ import { text } from '../../shared/values.ts'
 import { resolveClaudeBin } from '../agents/agent-programs.ts'
 import type { App } from '../application/app.ts'
 import { newRunId } from '../application/command-log.ts'
-import { redact } from '../application/redact.ts'
 import { askOnce, consultHistoryBlock, type OneShotEnd } from './one-shot.ts'
 
 const BUILD_SPEC_MODEL = 'claude-opus-4-8'
@@ -127,7 +126,7 @@ function judge(end: OneShotEnd): {
   if (stopped === 'too-long') return failure('timeout', 'buildspec-timeout')
   if (stopped || signal) return failure('cancelled', 'cancelled')
   if (end.startError?.code === 'ENOENT') return failure('failed', 'claude-not-found', 127)
-  const detail = redact(end.stderr).replace(/\s+/g, ' ').trim().slice(-DETAIL_LENGTH)
+  const detail = end.problem.replace(/\s+/g, ' ').trim().slice(-DETAIL_LENGTH)
   const error = detail ? `buildspec-failed: ${detail}` : 'buildspec-failed'
   return failure('failed', error, undefined, detail)
 }

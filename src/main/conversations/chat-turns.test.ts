@@ -2,6 +2,7 @@ import { chmodSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import {
+  claudeProblem,
   claudeReply,
   claudeResult,
   codexReply,
@@ -43,8 +44,9 @@ test('a reply streams to the page, its room is free at the result, its end is lo
   const [call] = agents.calls('claude')
   process.kill(call!.pid)
   await expect.poll(logged).toContain('chat.completed claude signal:SIGTERM')
-  expect(heard.slice(0, 4)).toEqual([
+  expect(heard.slice(0, 5)).toEqual([
     'init claude-stand-in',
+    'working',
     'typing: Good morning, Ada.',
     'said: Good morning, Ada.',
     'done: Good morning, Ada.',
@@ -52,9 +54,10 @@ test('a reply streams to the page, its room is free at the result, its end is lo
   expect(log[0]).toMatchObject({ runId: requestId, label: 'Claude chat', cwd: core, resume: 'yes' })
   expect(call).toMatchObject({ input: 'Hello', cwd: core })
   expect(call!.args.slice(-2)).toEqual(['--resume', SESSION])
+  expect(call!.args[call!.args.indexOf('--tools') + 1]).toBe('Read,Grep,Glob')
 })
 
-const DELTA = claudeReply('Half an answer')[1]!
+const DELTA = claudeReply('Half an answer')[2]!
 
 test.each<[string, Partial<Record<'claude' | 'codex' | 'kimi', Step[]>>, string[], string[]]>([
   [
@@ -63,6 +66,7 @@ test.each<[string, Partial<Record<'claude' | 'codex' | 'kimi', Step[]>>, string[
     [
       'switching: Claude unavailable — switching to Codex…',
       'init gpt-5.6-diz',
+      'working',
       'typing: Yes.',
       'said: Yes.',
       'done: Yes.',
@@ -77,18 +81,19 @@ test.each<[string, Partial<Record<'claude' | 'codex' | 'kimi', Step[]>>, string[
   ],
   [
     'nobody else is installed: the page hears when the plan goes on',
-    { claude: [limit('OVER_LIMIT'), failed('Limit reached'), { exit: 1 }] },
-    ['out of messages', 'failed: Limit reached', 'exit 1'],
+    { claude: [limit('OVER_LIMIT'), ...claudeProblem('Limit reached')] },
+    ['out of messages', 'working', 'failed: Limit reached', 'exit 1'],
     ['chat.started claude new', 'chat.failed claude 1'],
   ],
   [
     'each one fails in its own way, until the last says why',
     {
-      claude: [failed('Please sign in')],
+      claude: claudeProblem('Not logged in · Please run /login'),
       codex: [{ exit: 3 }],
       kimi: [{ complain: 'no TOKEN=abc' }, { exit: 4 }],
     },
     [
+      'working',
       'switching: Claude unavailable — switching to Codex…',
       'init gpt-5.6-diz',
       'switching: Codex unavailable — switching to Kimi…',

@@ -61,7 +61,8 @@ export function createConsult(
     }
     const isMissing = end.startError?.code === 'ENOENT'
     const exitStatus = isMissing ? 127 : (end.exitCode ?? 1)
-    app.appendCommandLog({ event: 'consult.failed', ...row, exitStatus })
+    const detail = end.problem || undefined
+    app.appendCommandLog({ event: 'consult.failed', ...row, exitStatus, detail })
     return { ok: false, error: isMissing ? 'claude-not-found' : 'consult-failed' }
   }
 }

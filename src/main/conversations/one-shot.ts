@@ -1,9 +1,11 @@
-import { record, text } from '../../shared/values.ts'
+import { readChatEvent } from '../../shared/conversations/chat-events.ts'
+import { parseJson, record, text } from '../../shared/values.ts'
 import { scrubChatEnv, withProgramPath } from '../agents/agent-environment.ts'
 import type { App, OwnedChildKind } from '../application/app.ts'
 import { type CapturedProgram, captureProgram } from '../application/capture-program.ts'
+import { redact } from '../application/redact.ts'
 import { textArgument } from './backends/backend.ts'
-import { CHAT_ALLOWED_TOOLS, isolationArguments } from './backends/claude.ts'
+import { isolationArguments, READ_ONLY_ARGUMENTS } from './backends/claude.ts'
 
 interface OneShot {
   /** The path of `claude`. */
@@ -21,8 +23,10 @@ interface OneShot {
 }
 
 export interface OneShotEnd extends CapturedProgram {
-  /** What it printed, trimmed. Empty when it was ended before it was done. */
+  /** Its answer, trimmed. Empty when it failed, or was ended before it was done. */
   text: string
+  /** What went wrong, in its own words; may be empty. */
+  problem: string
 }
 
 /**
@@ -40,13 +44,22 @@ export async function askOnce(
       ...['-p', textArgument(prompt)],
       ...isolationArguments(app.startup.CREDS_DIR),
       ...['--model', model],
-      ...['--allowedTools', CHAT_ALLOWED_TOOLS],
+      ...READ_ONLY_ARGUMENTS,
+      ...['--output-format', 'json'],
       ...['--append-system-prompt', textArgument(persona)],
     ],
     env: await withProgramPath(claude, scrubChatEnv(process.env)),
     owner: null,
   })
-  return { ...end, text: end.stopped || end.signal ? '' : end.stdout.trim() }
+  if (end.stopped || end.signal) return { ...end, text: '', problem: '' }
+  // Operators who want it "verbose" get a list of all events.
+  const moments = [parseJson(end.stdout)].flat().map(readChatEvent)
+  const outcome = moments.findLast((moment) => moment?.kind === 'result')
+  const said = (outcome?.text ?? end.stdout).trim()
+  // Errors are printed where answers are, so only the form tells them apart.
+  return outcome?.isError
+    ? { ...end, text: '', problem: redact(said) }
+    : { ...end, text: said, problem: redact(end.stderr).trim() }
 }
 
 const HISTORY_MAX_CHARS = 2000

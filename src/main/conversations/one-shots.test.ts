@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { claudeReply, type Step } from '../../../stand-ins/stand-in-agents.ts'
+import {
+  claudeProblem,
+  claudeReply,
+  claudeResult,
+  type Step,
+} from '../../../stand-ins/stand-in-agents.ts'
 import type { Page } from '../../host/api.ts'
 import { consultHistoryBlock } from './one-shot.ts'
 import { createTestRoom } from './test-room.ts'
@@ -9,9 +14,21 @@ const PAGE = {} as Page
 test.each<[string, Step[], object, string]>([
   [
     'a reply counts although a hook failed after it, and may suggest a work session',
-    [{ print: 'Sure.\n[[suggest-mode:work|Needs files]]' }, { exit: 1 }],
+    [claudeResult('Sure.\n[[suggest-mode:work|Needs files]]'), { exit: 1 }],
     { ok: true, text: 'Sure.', suggestMode: { mode: 'work', reason: 'Needs files' } },
     'consult.completed 1',
+  ],
+  [
+    'the whole course of it, when the operator wants that',
+    [{ print: [{ type: 'system' }, (claudeResult('Sure.') as { print: object }).print] }],
+    { ok: true, text: 'Sure.' },
+    'consult.completed 0',
+  ],
+  [
+    'an error is no answer',
+    claudeProblem('Not logged in · Please run /login'),
+    { ok: false, error: 'consult-failed' },
+    'consult.failed 1',
   ],
   ['silence', [{ exit: 2 }], { ok: false, error: 'consult-failed' }, 'consult.failed 2'],
   [
@@ -28,6 +45,7 @@ test.each<[string, Step[], object, string]>([
   const [call] = agents.calls('claude')
   expect(call).toMatchObject({ cwd: core, input: '' })
   expect(call!.args.slice(0, 2)).toEqual(['-p', '\n-v?'])
+  expect(call!.args[call!.args.indexOf('--tools') + 1]).toBe('Read,Grep,Glob')
   expect(call!.args.at(-1)).toContain('Consult mode')
 })
 
@@ -53,7 +71,24 @@ test('a streaming consult is a turn in the room of its agent', async () => {
 })
 
 test.each<[string, Step[], object, string]>([
-  ['written', [{ print: '## Goal\n' }, { exit: 1 }], { ok: true, spec: '## Goal' }, 'completed 1'],
+  [
+    'written',
+    [claudeResult('## Goal\n'), { exit: 1 }],
+    { ok: true, spec: '## Goal' },
+    'completed 1',
+  ],
+  [
+    'refused, as the plan is used up',
+    claudeProblem("You've hit your 5-hour limit"),
+    { ok: false, error: "buildspec-failed: You've hit your 5-hour limit" },
+    'failed 1',
+  ],
+  [
+    'written by a program that knows no JSON',
+    [{ print: '## Go' }],
+    { ok: true, spec: '## Go' },
+    'completed 0',
+  ],
   [
     'failed, with what the program complained of',
     [{ complain: 'No\n  plan. TOKEN=abc' }, { exit: 2 }],

@@ -109,7 +109,7 @@ function note(heard: string[], event: unknown): void {
       heard.push(`exit ${moment.signal || moment.code}${moment.stderr && `: ${moment.stderr}`}`)
       break
     case 'limit':
-      heard.push(moment.isBlocking ? 'out of messages' : 'few messages left')
+      if (moment.isBlocking) heard.push('out of messages')
       break
     case 'switching':
     case 'error':

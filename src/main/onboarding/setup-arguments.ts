@@ -5,6 +5,7 @@ import { CHAT_FAST_MODEL, isolationArguments } from '../conversations/backends/c
  * folder alone and starts only programs that can't change anything. No `git`, whose settings in the
  * folder can name programs to run.
  */
+const TOOLS = 'Read,Glob,Grep,Bash,Write,Edit'
 const ALLOWED_TOOLS = [
   ...['Read', 'Glob', 'Grep'],
   ...['Bash(ls:*)', 'Bash(pwd)', 'Bash(date:*)'],
@@ -17,6 +18,7 @@ export function setupStreamArguments(prompt: string, credentialsFolder: string):
     ...['--print', '--output-format', 'stream-json', '--verbose'],
     ...['--permission-mode', 'acceptEdits'],
     ...isolationArguments(credentialsFolder, { blockWritesOutsideWorkingDirectories: true }),
+    ...['--tools', TOOLS],
     ...['--model', CHAT_FAST_MODEL],
     prompt,
     ...['--allowedTools', ...ALLOWED_TOOLS],

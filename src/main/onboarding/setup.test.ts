@@ -105,6 +105,7 @@ test('the page hears what the agent does, and the agent may do little', async ()
   ]
   expect({ input, cwd }).toEqual({ input: '', cwd: root })
   expect(env.PATH?.startsWith(agents.folder)).toBe(true)
+  expect(args[args.indexOf('--tools') + 1]).toBe('Read,Glob,Grep,Bash,Write,Edit')
   const tools = args.indexOf('--allowedTools')
   expect(args[tools - 1]).toBe(buildSetupPrompt(root))
   expect(args.slice(tools + 1)).toEqual([

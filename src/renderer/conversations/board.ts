@@ -37,9 +37,11 @@ export function hearBoard(turn: Turn, moment: ReplyMoment): Heard<Turn> {
 }
 
 function hearResult(turn: Turn, result: Extract<ReplyMoment, { kind: 'result' }>): Turn {
-  const { isError, text, durationMs } = result
+  const { isError, text, durationMs, isOutage } = result
   if (isError) {
-    const next = failed(turn, text || 'Claude returned an error')
+    const error = text || 'Claude returned an error'
+    if (isOutage) return { ...turn, reply: settleReply(turn.reply, { error }) }
+    const next = failed(turn, error)
     // A plan that is used up says nothing about the conversation.
     const isKept = /limit/i.test(text) && !saysConversationIsGone(text)
     return isKept ? next : { ...next, sessionId: '' }

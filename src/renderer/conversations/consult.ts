@@ -41,9 +41,7 @@ export function hearConsult(
       if (!moment.isBlocking) return [consult, 'listen']
       return [fail(countFailure(consult), limitNotice(moment)), 'cancel']
     case 'result':
-      return moment.isError
-        ? hearFailure(consult, moment.text.trim())
-        : hearSuccess(consult, moment)
+      return moment.isError ? hearFailure(consult, moment) : hearSuccess(consult, moment)
     case 'error':
     case 'refused':
       return hearProblem(consult, moment.text || 'consult-failed', agentName)
@@ -63,8 +61,9 @@ function hearSuccess(consult: Consult, result: Moment<'result'>): Heard<Consult>
   ]
 }
 
-function hearFailure(consult: Consult, message: string): Heard<Consult> {
-  if (isLost(consult, message)) return startAfresh(consult)
+function hearFailure(consult: Consult, result: Moment<'result'>): Heard<Consult> {
+  const message = result.text.trim()
+  if (!result.isOutage && isLost(consult, message)) return startAfresh(consult)
   if (!message && consult.isResumed) {
     const reply = { ...consult.reply, meta: 'Checking the saved session…' }
     return [{ ...consult, reply, awaitsExit: true }, 'listen']

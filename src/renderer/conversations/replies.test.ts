@@ -19,6 +19,8 @@ const result = (result: string, fields: object = {}): ChatEvent => ({
   ...fields,
 })
 const failure = (text: string) => result(text, { is_error: true })
+const outage = (text: string) =>
+  result(text, { is_error: true, terminal_reason: 'api_error', session_id: 's1' })
 const exit = (fields: object): ChatEvent => ({ type: 'app_exit', code: null, ...fields })
 const problem = (text: string): ChatEvent => ({ type: 'app_error', text })
 const limit = (info: object): ChatEvent => ({
@@ -74,6 +76,7 @@ test.each<[string, (ChatEvent | ReplyMoment)[], string]>([
   ['an error', [problem('could not resume')], 'ask-again'],
   ['the error output', [failure(''), exit({ code: 1, stderr: GONE })], 'ask-again'],
   ['a used-up plan', [failure('Session limit reached')], 'end'],
+  ['a service out of reach', [outage('Your session has expired')], 'end'],
   ['a reply that was seen', [textDeltaEvent('Hi'), failure(GONE)], 'end'],
 ])('a lost conversation is begun anew, once: %s', (_name, events, next) => {
   const resumed = consult(events, { sessionId: 's1' })
@@ -164,6 +167,7 @@ test.each<[string, (ChatEvent | ReplyMoment)[], Partial<Turn['reply']>, string]>
   ],
   ['an error', [failure('Out of order')], { error: 'Out of order' }, ''],
   ['a used-up plan', [failure('Session limit reached')], { error: 'Session limit reached' }, 's1'],
+  ['an expired sign-in', [outage('Your session has expired')], { meta: '' }, 's1'],
   [
     'a lost conversation',
     [exit({ code: 1, stderr: GONE })],

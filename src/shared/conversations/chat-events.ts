@@ -35,6 +35,8 @@ export type ChatMoment =
       text: string
       sessionId: string
       durationMs: number | null
+      /** The program could not ask its service. The conversation is as it was. */
+      isOutage: boolean
     }
   | { kind: 'working' }
   /** The next program takes over; nothing of the former one follows. */
@@ -137,6 +139,7 @@ function readResult(event: Record<string, unknown>): ChatMoment {
     text: text(event.result) || (isError ? listedErrors(event.errors) : ''),
     sessionId: text(event.session_id),
     durationMs: typeof event.duration_ms === 'number' ? event.duration_ms : null,
+    isOutage: event.terminal_reason === 'api_error',
   }
 }
 

@@ -50,6 +50,19 @@ test('codex: what is new is typed, a rewrite comes whole, the outcome comes once
   ])
 })
 
+test('codex: a hiccup is no outcome', () => {
+  const hiccup = { type: 'error', message: 'Reconnecting... 1/5' }
+  const item = { id: 'a', type: 'agent_message', text: 'Hi' }
+  const reply = [{ type: 'item.completed', item }, { type: 'turn.completed' }]
+  const refusal = { type: 'turn.failed', error: { message: '{"error":{"message":"No credit"}}' } }
+  const begun = ['system', 'backend_activity']
+  expect(translate('codex', [hiccup, ...reply])).toEqual([
+    ...[...begun, ['delta', 'Hi'], ['message', 'Hi'], ['done', 'Hi']],
+  ])
+  expect(translate('codex', [hiccup, refusal])).toEqual([...begun, ['failed', 'No credit']])
+  expect(translate('codex', [hiccup])).toEqual([...begun, ['failed', 'Reconnecting... 1/5']])
+})
+
 test('kimi: only a clean end after words is a reply', () => {
   const words = { role: 'assistant', content: [{ type: 'think', text: 'hm' }, { text: 'Hi' }] }
   const tools = { role: 'assistant', content: null, tool_calls: [{}] }

@@ -4,7 +4,12 @@ import { type ChatBackendAdapter, textArgument } from './backend.ts'
 
 export const CHAT_FAST_MODEL = 'claude-sonnet-4-6'
 /** Changes belong in the terminal, where the operator answers the program's own questions. */
-export const CHAT_ALLOWED_TOOLS = 'Read,Grep,Glob'
+const CHAT_ALLOWED_TOOLS = 'Read,Grep,Glob'
+/** Allowing them isn't enough: the operator's own settings may let others pass unasked. */
+export const READ_ONLY_ARGUMENTS = [
+  ...['--tools', CHAT_ALLOWED_TOOLS],
+  ...['--allowedTools', CHAT_ALLOWED_TOOLS],
+]
 export const CLAUDE_SESSION_ID_RE = /^[A-Za-z0-9][A-Za-z0-9-]{7,63}$/
 
 /** A connected folder may hold a stranger's settings, hooks and tool servers: none of them load. */
@@ -47,7 +52,7 @@ export const claudeAdapter: ChatBackendAdapter = {
         ...isolationArguments(credentialsFolder),
         ...['--model', CHAT_FAST_MODEL],
         ...['--output-format', 'stream-json', '--include-partial-messages', '--verbose'],
-        ...['--allowedTools', CHAT_ALLOWED_TOOLS],
+        ...READ_ONLY_ARGUMENTS,
         ...['--append-system-prompt', textArgument(persona)],
         ...(resuming ? ['--resume', sessionId] : []),
       ],
@@ -62,7 +67,10 @@ export const claudeAdapter: ChatBackendAdapter = {
     start() {},
     feedLine(line) {
       const event = parseRecord(line)
-      if (typeof event?.type === 'string') emit({ ...event, type: event.type })
+      if (typeof event?.type !== 'string') return
+      // It tells an error as if it were its reply, and once more as the outcome.
+      const isReply = event.is_api_error_message !== true
+      emit(isReply ? { ...event, type: event.type } : { type: 'backend_activity' })
     },
     onClose() {},
   }),

@@ -25,6 +25,8 @@ export const codexAdapter: ChatBackendAdapter = {
     const finish = createResultEmitter(emit, now)
     const seen = new Map<string, string>()
     let reply = ''
+    /** It may come through yet: it tells of every attempt to reach its service. */
+    let problem = ''
 
     /** Each event holds the whole message so far; a page wants what is new. */
     function takeMessage(item: Record<string, unknown>, isComplete: boolean): void {
@@ -53,14 +55,22 @@ export const codexAdapter: ChatBackendAdapter = {
           takeMessage(item, event.type === 'item.completed')
         } else if (event.type === 'turn.completed') {
           finish(false, reply)
-        } else if (event.type === 'turn.failed' || event.type === 'error') {
-          const reason = text(record(event.error).message) || text(event.message)
-          finish(true, reason || 'Codex turn failed')
+        } else if (event.type === 'turn.failed') {
+          finish(true, readProblem(record(event.error)) || problem || 'Codex turn failed')
         } else {
+          if (event.type === 'error') problem = readProblem(event)
           emit({ type: 'backend_activity' })
         }
       },
-      onClose() {},
+      onClose() {
+        if (problem) finish(true, problem)
+      },
     }
   },
+}
+
+/** What the service answered comes through as it is. */
+function readProblem({ message }: Record<string, unknown>): string {
+  const answer = record(parseRecord(text(message))?.error)
+  return text(answer.message) || text(message)
 }
