@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { openView } from '../stand-ins/open-view.ts'
 import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
-import { createStandInAgents } from '../stand-ins/stand-in-agents.ts'
+import { claudePrompt, createStandInAgents } from '../stand-ins/stand-in-agents.ts'
 
 const agents = createStandInAgents()
 let app: RealApp
@@ -14,7 +14,7 @@ let page: Page
 beforeAll(async () => {
   // Sessions are shells in which the program is called by its name.
   writeFileSync(join(agents.folder, '.bash_profile'), `PATH="${agents.folder}:$PATH"\n`)
-  agents.play('claude', [{ print: 'What shall we do?' }, { hear: true }, { print: 'On it.' }])
+  agents.play('claude', [...claudePrompt('What shall we do?'), { hear: true }, { print: 'On it.' }])
   app = await startRealApp('inherit', { ...agents.environment, HOME: agents.folder })
   page = app.page
   await enterWorkbench(page)

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import type { SessionMeta } from '../../shared/terminals/types.ts'
 import { pageState } from '../page-state.ts'
 import { forgetAll } from '../test-page-state.ts'
+import { offerScreenCopies } from '../terminals/screen-copies.ts'
 import { createAgentsScreen } from './agents-screen.ts'
 import { readCoreStatus } from './core-link/core-status.ts'
 import { describeCoreLinkChip } from './core-link/core-words.ts'
@@ -94,6 +95,22 @@ test('a prompt waits for a session that is starting, and gets a new one when the
   dock.sessionStarted('second')
   await vi.advanceTimersByTimeAsync(3000)
   expect(terminalWrite).toHaveBeenLastCalledWith('second', expect.any(String))
+})
+
+test('a prompt waits as long as the program asks something else, or has only begun', async () => {
+  const { screen, terminalWrite } = setup()
+  await screen.dock.continueSession(saved('truvo'))
+  let shown = '$ claude'
+  const pane = { read: async () => shown, copy: () => Promise.reject(new Error('not asked for')) }
+  onTestFinished(offerScreenCopies('slow', pane))
+  screen.dock.sessionStarted('slow')
+  await vi.advanceTimersByTimeAsync(5000)
+  shown = 'Trust this folder?\n❯ No, exit\nenter to confirm'
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(terminalWrite).not.toHaveBeenCalled()
+  shown = '──────\n❯ \n──────'
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(terminalWrite).toHaveBeenCalledOnce()
 })
 
 test('an agent that only the registry knows is talked to in a terminal', async () => {

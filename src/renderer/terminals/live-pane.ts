@@ -10,7 +10,7 @@ import { acceptImages } from './images.ts'
 import { attachKeyboard } from './keyboard.ts'
 import { createLinkProvider, opensLink, openTerminalLink } from './links.ts'
 import { showInRoom } from './mirror-view.ts'
-import { installProbe, tapOutput } from './probes.ts'
+import { installProbe, readLines, tapOutput } from './probes.ts'
 import {
   copyScreen,
   offerScreenCopies,
@@ -197,16 +197,22 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
         }),
   ]
 
-  /** Resolves once everything that arrived is drawn. */
-  function copy(): Promise<ScreenCopy> {
+  function untilDrawn(): Promise<void> {
     session.flush()
-    return new Promise((resolve) => {
-      terminal.write('', () => {
-        const { cols, rows } = terminal
-        resolve({ text: emulator.copy(), cols, rows, seq: session.processedSeq(), folder })
-        if (stopped) close()
-      })
-    })
+    return new Promise((resolve) => terminal.write('', resolve))
+  }
+
+  async function copy(): Promise<ScreenCopy> {
+    await untilDrawn()
+    const { cols, rows } = terminal
+    const screen = { text: emulator.copy(), cols, rows, seq: session.processedSeq(), folder }
+    if (stopped) close()
+    return screen
+  }
+
+  async function read(): Promise<string> {
+    await untilDrawn()
+    return readLines(terminal, terminal.buffer.active.baseY)
   }
 
   async function showCopy(id: string): Promise<number> {
@@ -260,7 +266,7 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     if (stopped) return
     const id = attachSessionId ?? (await create())
     if (stopped || !(await session.attach(id, shownSeq))) return
-    stopOffering = offerScreenCopies(id, copy)
+    stopOffering = offerScreenCopies(id, { copy, read })
     parts.onReady(true)
     parts.props().onSession?.(id)
     refit()

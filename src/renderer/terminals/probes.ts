@@ -33,11 +33,7 @@ export function installProbe(
       session.flush()
       const { baseY, viewportY, cursorY } = terminal.buffer.active
       const { rows, cols } = terminal
-      const lines = Array.from(
-        { length: rows },
-        (_, row) => terminal.buffer.active.getLine(viewportY + row)?.translateToString(true) ?? '',
-      )
-      const visibleText = lines.join('\n')
+      const visibleText = readLines(terminal, viewportY)
       return { sessionId: session.sessionId(), rows, cols, baseY, viewportY, cursorY, visibleText }
     },
     scrollToLine: (line) => terminal.scrollToLine(Math.max(0, Math.round(line))),
@@ -49,6 +45,14 @@ export function installProbe(
   return () => {
     for (const holder of holders) if (holder[PROBE] === probe) delete holder[PROBE]
   }
+}
+
+/** As many as the screen has, without colours. */
+export function readLines({ buffer, rows }: Terminal, first: number): string {
+  const read = (_: unknown, row: number) => buffer.active.getLine(first + row)
+  return Array.from({ length: rows }, read)
+    .map((line) => line?.translateToString(true) ?? '')
+    .join('\n')
 }
 
 export function tapOutput(data: string): void {

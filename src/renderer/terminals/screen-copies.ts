@@ -12,19 +12,30 @@ interface ScreenSize {
   rows: number
 }
 
-const panes = new Map<string, () => Promise<ScreenCopy>>()
+/** Both resolve once everything that arrived is drawn. */
+interface DrivingPane {
+  copy(): Promise<ScreenCopy>
+  /** The last screenful, as plain text. */
+  read(): Promise<string>
+}
+
+const panes = new Map<string, DrivingPane>()
 const sizeListeners = new Map<string, Set<(size: ScreenSize) => void>>()
 
 /** The main process keeps no output that a page has read, so panes of one page help each other. */
-export function offerScreenCopies(sessionId: string, copy: () => Promise<ScreenCopy>): () => void {
-  panes.set(sessionId, copy)
+export function offerScreenCopies(sessionId: string, pane: DrivingPane): () => void {
+  panes.set(sessionId, pane)
   return () => {
-    if (panes.get(sessionId) === copy) panes.delete(sessionId)
+    if (panes.get(sessionId) === pane) panes.delete(sessionId)
   }
 }
 
 export async function copyScreen(sessionId: string): Promise<ScreenCopy | undefined> {
-  return panes.get(sessionId)?.()
+  return panes.get(sessionId)?.copy()
+}
+
+export async function readScreen(sessionId: string): Promise<string | undefined> {
+  return panes.get(sessionId)?.read()
 }
 
 /** Of the pane that drives the session: its programs lay their text out for that size. */

@@ -1,4 +1,5 @@
 import type { SessionMeta } from '../../../shared/terminals/types.ts'
+import { waitOfSession } from '../../terminals/agent-wait.ts'
 import { confirmTerminalClose } from '../../terminals/terminal-close.ts'
 import { copyTextToClipboard } from '../../widgets/copy-text.ts'
 import type { createCoreProbe } from '../core-link/core-probe.ts'
@@ -81,6 +82,9 @@ export function createChatDock(parts: AgentsParts, neighbours: Neighbours) {
   }
 
   async function typeIntoSession(agentId: string, prompt: string): Promise<void> {
+    const sessionId = state.get().dock?.sessionId
+    const isAsked = sessionId && (await waitOfSession(sessionId)) === 'question'
+    if (isAsked) starter.awaitSession(sessionId)
     if (!starter.isReady()) starter.queuePrompt(agentId, prompt)
     else if (starter.typeIntoChat(prompt)) {
       announce('Continue prompt typed into the live session — press Enter to send.')
@@ -129,7 +133,7 @@ export function createChatDock(parts: AgentsParts, neighbours: Neighbours) {
       const { dock } = state.get()
       if (!dock) return
       state.set({ dock: { ...dock, sessionId, hasEnded: false } })
-      starter.sessionStarted()
+      starter.awaitSession(sessionId)
     },
 
     /** The program ended by itself; the dock still shows what it said. */

@@ -1,8 +1,13 @@
+import { waitOfSession } from '../../terminals/agent-wait.ts'
 import { copyTextToClipboard } from '../../widgets/copy-text.ts'
 import type { AgentsParts } from '../state/agents-parts.ts'
 
 /** The pane types its launch command a moment after it is attached; the program then takes a while. */
 const STARTER_TYPE_DELAY_MS = 2200
+/** Before its prompt, a program may ask whether it can trust the folder. */
+const PROMPT_POLL_MS = 300
+/** After that it must be one whose prompt looks otherwise. */
+const PROMPT_WAIT_MS = 15_000
 const STARTER_CLIPBOARD_FALLBACK_MS = 7000
 
 /**
@@ -28,6 +33,15 @@ export function createStarter({ state, bridge, announce }: AgentsParts, focusTer
     return true
   }
 
+  /** What is typed into a question is lost, or answers it. */
+  async function awaitPrompt(sessionId: string, endsAt: number): Promise<void> {
+    const wait = await waitOfSession(sessionId)
+    const { dock } = state.get()
+    if (dock?.sessionId !== sessionId || dock.hasEnded) return
+    if (wait === 'prompt' || (!wait && Date.now() >= endsAt)) typeQueued()
+    else typing = setTimeout(awaitPrompt, PROMPT_POLL_MS, sessionId, endsAt)
+  }
+
   function typeQueued(): void {
     isReady = true
     const isForThis = queued?.agentId === state.get().dock?.agentId
@@ -38,6 +52,11 @@ export function createStarter({ state, bridge, announce }: AgentsParts, focusTer
 
   async function copyQueued(): Promise<void> {
     if (!queued) return
+    const { dock } = state.get()
+    if (dock?.sessionId && !dock.hasEnded && !isReady) {
+      fallback = setTimeout(copyQueued, STARTER_CLIPBOARD_FALLBACK_MS)
+      return
+    }
     const { text } = queued
     drop()
     announce(
@@ -68,9 +87,10 @@ export function createStarter({ state, bridge, announce }: AgentsParts, focusTer
       queued = { agentId, text }
       fallback = setTimeout(copyQueued, STARTER_CLIPBOARD_FALLBACK_MS)
     },
-    sessionStarted(): void {
+    awaitSession(sessionId: string): void {
       forgetSession()
-      typing = setTimeout(typeQueued, STARTER_TYPE_DELAY_MS)
+      const endsAt = Date.now() + PROMPT_WAIT_MS
+      typing = setTimeout(awaitPrompt, STARTER_TYPE_DELAY_MS, sessionId, endsAt)
     },
   }
 }
