@@ -46,7 +46,7 @@ export function BoardroomChatPane({ active, workspace, persona, onActivity }: Ro
       ),
     [room, onActivity],
   )
-  useEffect(() => void room.load(), [room])
+  useEffect(() => void room.enter(), [room])
   useEntry(active, room.load)
 
   function send(text?: string): void {

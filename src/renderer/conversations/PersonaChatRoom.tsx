@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { WorkspaceRecord } from '../../shared/workspaces/types.ts'
 import { kelvoOS } from '../bridge.ts'
 import { pageState } from '../page-state.ts'
+import { waitOfSession } from '../terminals/agent-wait.ts'
 import { confirmTerminalClose } from '../terminals/terminal-close.ts'
 import { IconButton } from '../widgets/Button.tsx'
 import { RadioBar } from '../widgets/RadioBar.tsx'
@@ -40,6 +41,7 @@ export function PersonaChatRoom({ active, workspace, persona, onActivity }: Room
       storage: pageState,
       workbenches: PERSONA_WORKBENCH_SESSIONS,
       confirmClose: confirmTerminalClose,
+      isAsked: async (sessionId) => (await waitOfSession(sessionId)) === 'question',
       persona,
       workspace,
     }),

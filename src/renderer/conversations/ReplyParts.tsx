@@ -39,6 +39,11 @@ function SignInButton() {
   return <Button onClick={() => onNavigate('settings')}>Sign in…</Button>
 }
 
+/** Under a question that a reload left bare. */
+export function MissingReply({ onRetry }: { onRetry: () => void }) {
+  return <Note action={<Button onClick={onRetry}>Retry</Button>}>No reply came to this.</Note>
+}
+
 export function ChatClaudeMissingNotice() {
   return (
     <Note tone="warning">

@@ -56,9 +56,15 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
   async function load(): Promise<void> {
     draft.refresh()
     if (conversation.isLoaded()) return conversation.refresh()
-    const kept = await loadPersonaChatTranscript(storage, key, [])
-    const isNew = kept.messages.length === 0 && !kept.sessionId
-    conversation.open(isNew ? { ...kept, messages: [newReply({ text: WELCOME })] } : kept)
+    conversation.open(await loadPersonaChatTranscript(storage, key, []))
+  }
+
+  /** To the last question of the conversation. */
+  function answer(question: string): void {
+    const reply = newReply({ pending: true })
+    state.set({ isReplying: true })
+    conversation.append(reply)
+    turns.begin({ reply, question, sessionId: conversation.sessionId() })
   }
 
   return {
@@ -67,15 +73,21 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
     draft,
     stop,
     load,
+    /** Whoever comes to an empty room is welcomed, also after "New chat". */
+    async enter(): Promise<void> {
+      await load()
+      const isEmpty = conversation.messages().length === 0 && !conversation.sessionId()
+      if (isEmpty) conversation.append(newReply({ text: WELCOME }))
+    },
+    answer,
     async send(words = draft.text()): Promise<void> {
       const text = words.trim()
       if (!text || state.get().isReplying) return
       if (words === draft.text()) draft.set('')
       state.set({ isReplying: true })
       if (!conversation.isLoaded()) await load()
-      const reply = newReply({ pending: true })
-      conversation.append(newQuestion(text), reply)
-      turns.begin({ reply, question: text, sessionId: conversation.sessionId() })
+      conversation.append(newQuestion(text))
+      answer(text)
     },
     startAnew(): void {
       stop()

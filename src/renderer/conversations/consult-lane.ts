@@ -36,16 +36,23 @@ export function createConsultLane({ bridge, persona, conversation, state }: Pers
     )
   }
 
+  /** To the last question of the conversation. */
+  function answer(question: string): void {
+    const reply = newReply({ pending: true })
+    conversation.append(reply)
+    begin(question, reply.id)
+  }
+
   function stop(): void {
     turns.stop(stopConsult)
   }
 
   return {
     ask(question: string): void {
-      const reply = newReply({ pending: true })
-      conversation.append(newQuestion(question, 'consult'), reply)
-      begin(question, reply.id)
+      conversation.append(newQuestion(question, 'consult'))
+      answer(question)
     },
+    answer,
     retry({ id, retryText }: Reply): void {
       const question = retryText.trim()
       if (question && !state.get().busy) begin(question, id)

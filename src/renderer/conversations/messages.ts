@@ -98,6 +98,13 @@ export function saysNothing(message: ChatMessage): boolean {
   return !(`${text}${live}${error}${meta}`.trim() || tools.length > 0 || suggest || laneHint)
 }
 
+/** The last question, when its reply went with the page. */
+export function questionWithoutReply(messages: readonly ChatMessage[]): Question | null {
+  const last = messages.at(-1)
+  if (last?.kind !== 'question') return null
+  return last.mode === 'work' || last.mode === 'forward' ? null : last
+}
+
 /** A reply as far as it came. */
 export function replyText({ text, live }: Pick<Reply, 'text' | 'live'>): string {
   return text && live ? `${text}\n\n${live}` : text || live

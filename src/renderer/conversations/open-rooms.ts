@@ -1,8 +1,8 @@
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { text } from '../../shared/values.ts'
 import type { WorkspaceRecord } from '../../shared/workspaces/types.ts'
 import { pageState } from '../page-state.ts'
-import { takePendingChatRoom } from '../workbench/chat-hand-off.ts'
+import { forgetPendingChatRoom, pendingChatRoom } from '../workbench/chat-hand-off.ts'
 import { useWorkbench } from '../workbench/dock-context.ts'
 import { useWindowEvent } from '../workbench/window-events.ts'
 import { BOARDROOM_ROOM, isKnownChatRoom, SHARED_ROOMS } from './rooms.ts'
@@ -30,7 +30,7 @@ function rememberedRoom(workspaceId: string | undefined): string {
 }
 
 function firstRoom(workspaceId: string | undefined): string {
-  const pending = takePendingChatRoom()
+  const pending = pendingChatRoom()
   return pending !== null && isKnownChatRoom(pending) ? pending : rememberedRoom(workspaceId)
 }
 
@@ -52,6 +52,9 @@ export function useOpenRooms(workspace: WorkspaceRecord | null) {
   const [opened, setOpened] = useState<readonly OpenRoom[]>([selected])
   const [activities, setActivities] = useState<Readonly<Record<string, RoomActivity>>>({})
   const [shownWorkspaceId, setShownWorkspaceId] = useState(workspaceId)
+
+  // Not while drawing: what is drawn may be thrown away and drawn anew.
+  useEffect(forgetPendingChatRoom, [])
 
   function show(id: string): void {
     setSelectedId(id)

@@ -32,4 +32,6 @@ export interface PersonaRoomParts {
   state: Store<PersonaRoomState>
   /** Asks the operator before running work is ended. */
   confirmClose(name: string): boolean
+  /** Whether the agent waits for a decision: words for it would make one. */
+  isAsked(sessionId: string): Promise<boolean>
 }

@@ -66,11 +66,13 @@ function openPage() {
   }
   const workbenches = createPersonaWorkbenches(bridge as unknown as KelvoOS)
   const confirmClose = vi.fn(() => true)
+  const isAsked = vi.fn(async () => false)
   const workspace = { id: `ws-${workspaceCount}`, path: '/shop' }
   return {
     bridge,
     items,
     confirmClose,
+    isAsked,
     workspace,
     async enter() {
       const room = createPersonaRoom({
@@ -78,6 +80,7 @@ function openPage() {
         storage: kept.storage as unknown as PageState,
         workbenches,
         confirmClose,
+        isAsked,
         persona: { id: 'hadrel', name: 'Hadrel' },
         workspace,
       })
@@ -97,8 +100,7 @@ function openPage() {
 const settled = () => vi.advanceTimersByTimeAsync(0)
 
 async function launch(room: Awaited<ReturnType<ReturnType<typeof openPage>['enter']>>) {
-  room.setMode('work')
-  room.send('Make a page')
+  void room.builds.plan('Make a page')
   await settled()
   await room.builds.build(room.last() as Spec)
 }
@@ -169,6 +171,14 @@ test('work is steered by plain text, followed in every view, and ends with its l
   expect(page.bridge.launchAgentWork).toHaveBeenCalledWith('hadrel', '/shop', '## Goal')
   expect(other.state.get().workbench).toMatchObject({ status: 'live', owned: false })
 
+  // Enter would answer what the program asks.
+  page.isAsked.mockResolvedValueOnce(true)
+  room.send('Not there')
+  await vi.advanceTimersByTimeAsync(200)
+  expect(page.bridge.terminalWrite).not.toHaveBeenCalled()
+  expect(room.draft.text()).toBe('Not there')
+  expect(room.state.get().notice).toContain('asks something first')
+
   room.send('Blue\r\nor\x1b[201~\x03 red')
   await vi.advanceTimersByTimeAsync(200)
   expect(page.bridge.terminalWrite.mock.calls).toEqual([
@@ -181,6 +191,11 @@ test('work is steered by plain text, followed in every view, and ends with its l
   await other.work.collect()
   expect(room.conversation.messages().filter(({ kind }) => kind === 'completion')).toHaveLength(1)
   expect(other.state.get()).toMatchObject({ workbench: { status: 'done' }, isCollapsed: true })
+
+  other.state.set({ isCollapsed: false })
+  page.items.push(done({ title: 'And more', ts: '2030-03-05T09:35:00Z' }))
+  await room.work.collect()
+  expect(other.state.get().isCollapsed).toBe(true)
 
   page.items.push(done({ title: 'And a second one', ts: '2030-03-05T09:40:00Z' }))
   page.exit('abc')

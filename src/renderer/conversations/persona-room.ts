@@ -34,7 +34,7 @@ export function createPersonaRoom(given: RoomParts) {
   })
   const parts: PersonaRoomParts = { ...given, conversation, draft, state }
   const consults = createConsultLane(parts)
-  const work = createWorkbenchLane(parts)
+  const work = createWorkbenchLane({ ...parts, enterBuild: () => setMode('work') })
   const builds = createBuildLane({ ...parts, endWorkbench: work.stop, launched: work.launched })
 
   function setMode(mode: ChatMode): void {
@@ -89,7 +89,7 @@ export function createPersonaRoom(given: RoomParts) {
       // Another message may have been sent meanwhile.
       if (state.get().busy) return draft.set(words)
       if (state.get().mode === 'consult') consults.ask(text)
-      else if (work.live()) work.steer(text)
+      else if (work.live()) void work.steer(text)
       else void builds.plan(text)
     },
     startAnew(): void {

@@ -1,10 +1,13 @@
 // @vitest-environment happy-dom
-import { act, type ReactNode } from 'react'
+import { act, type ReactNode, StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { BoardroomFeedRow } from '../../shared/boardroom/types.ts'
+import { WorkspaceDockContext } from '../workbench/dock-context.ts'
+import { createStore } from '../workbench/store.ts'
 import { AgentFeedRoom } from './feed/AgentFeedRoom.tsx'
 import { resolveBoardroomIdentity } from './feed/identity.ts'
+import { useOpenRooms } from './open-rooms.ts'
 import { TeamChatRoom } from './team/TeamChatRoom.tsx'
 
 const bridge = vi.hoisted(() => ({
@@ -76,8 +79,25 @@ test('the feed shows the newest post first, and forgets a filter that finds noth
   ])
 })
 
+const SelectedRoom = () => useOpenRooms(null).selected.id
+
+test('a room that another screen asked for opens, though the chat is drawn twice', async () => {
+  localStorage.setItem('orrelin.chat.pendingRoom', 'lumo')
+  const chat = await draw(
+    <StrictMode>
+      <WorkspaceDockContext value={{ state: createStore({}), actions: {} } as never}>
+        <SelectedRoom />
+      </WorkspaceDockContext>
+    </StrictMode>,
+  )
+  expect(chat.textContent).toBe('lumo')
+  expect(localStorage.getItem('orrelin.chat.pendingRoom')).toBeNull()
+})
+
 test('the team is written to under a name, and hears of its own room alone', async () => {
-  bridge.teamList.mockResolvedValue({ ok: true, members: [{ id: 'm1', name: 'Mara' }] })
+  const oskin = { id: 'agent:oskin', name: 'Oskin' }
+  localStorage.setItem('orrelin.chat.author.v1', JSON.stringify(oskin))
+  bridge.teamList.mockResolvedValue({ ok: true, members: [oskin, { id: 'm1', name: 'Mara' }] })
   const message = { id: '1', author_name: 'Mara', body: 'Hello', created_at: '2030-01-01' }
   bridge.chatTeamList.mockResolvedValue({ ok: true, backend: 'local', messages: [message] })
   bridge.chatTeamPost.mockResolvedValue({ ok: false, error: 'store is full' })
@@ -86,6 +106,7 @@ test('the team is written to under a name, and hears of its own room alone', asy
   const [send] = [...team.querySelectorAll('button')]
   await enter(team.querySelector('textarea'), ' Hi ')
   expect(send!.disabled).toBe(true)
+  expect(team.querySelector('select')?.textContent).toBe("Who's posting?Mara")
   await enter(team.querySelector('select'), 'm1')
   const press = (detail: number) =>
     act(async () => void send!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail })))

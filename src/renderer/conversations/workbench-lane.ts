@@ -9,9 +9,14 @@ const COMPLETION_ITEMS = 100
 const STEER_ENTER_DELAY_MS = 140
 const ESCAPE = '\x1b'
 
+interface WorkbenchLaneParts extends PersonaRoomParts {
+  /** What the operator writes from now on is for the agent at work. */
+  enterBuild(): void
+}
+
 /** The session that an agent works in: shown, steered, and heard when it is done. */
-export function createWorkbenchLane(parts: PersonaRoomParts) {
-  const { bridge, persona, workspace, workbenches, conversation, state, confirmClose } = parts
+export function createWorkbenchLane(parts: WorkbenchLaneParts) {
+  const { bridge, persona, workspace, workbenches, conversation, draft, state } = parts
   const workspaceId = workspace?.id ?? null
   let isGone = false
   /** Its end is known, but what it reported last may still have to be read. */
@@ -40,6 +45,7 @@ export function createWorkbenchLane(parts: PersonaRoomParts) {
       status: 'live' as const,
       completedTs: null,
     }
+    parts.enterBuild()
     state.set({ workbench: { ...entry, owned: true }, isCollapsed: false })
     conversation.append(messageOf(entry))
     workbenches.register(entry)
@@ -72,7 +78,7 @@ export function createWorkbenchLane(parts: PersonaRoomParts) {
     endingId = workbench.sessionId
     await collect()
     if (isGone || state.get().workbench?.sessionId !== workbench.sessionId) return
-    state.set({ workbench: { ...workbench, status: 'ended' } })
+    state.set({ workbench: { ...workbench, status: 'ended' }, notice: '' })
     conversation.replace({ ...messageOf(workbench), meta: 'session ended' })
   }
 
@@ -82,8 +88,11 @@ export function createWorkbenchLane(parts: PersonaRoomParts) {
     if (workbench && workbench.status !== 'ended') {
       const entry = workbenches.find(workbench.sessionId)
       if (!entry || entry.status === 'ended') return void end({ ...workbench, ...entry })
-      const isDoneNow = entry.status === 'done' && workbench.status === 'live'
-      state.set({ workbench: { ...workbench, ...entry }, ...(isDoneNow && { isCollapsed: true }) })
+      const hasReported = entry.completedTs !== workbench.completedTs
+      state.set({
+        workbench: { ...workbench, ...entry },
+        ...(hasReported && { isCollapsed: true }),
+      })
       return
     }
     const other = workbenches.findLive(persona.id, workspaceId)
@@ -91,6 +100,7 @@ export function createWorkbenchLane(parts: PersonaRoomParts) {
     if (!conversation.messages().some(({ id }) => id === other.msgId)) {
       conversation.append(messageOf(other))
     }
+    parts.enterBuild()
     state.set({ workbench: { ...other, owned: false }, isCollapsed: other.status === 'done' })
   }
 
@@ -105,9 +115,14 @@ export function createWorkbenchLane(parts: PersonaRoomParts) {
     launched,
     collect,
     follow,
-    steer(text: string): void {
+    async steer(text: string): Promise<void> {
       const { sessionId } = live()!
       state.set({ isCollapsed: false })
+      if (await parts.isAsked(sessionId)) {
+        draft.set([text, draft.text()].filter(Boolean).join('\n\n'))
+        const notice = `${persona.name}'s session asks something first. Click its terminal to answer, then send this.`
+        return state.set({ notice })
+      }
       conversation.append(newQuestion(text, 'forward'))
       bridge.terminalWrite(sessionId, withoutControls(text))
       setTimeout(() => bridge.terminalWrite(sessionId, '\r'), STEER_ENTER_DELAY_MS)
@@ -123,7 +138,7 @@ export function createWorkbenchLane(parts: PersonaRoomParts) {
     stop(): boolean {
       const workbench = live()
       if (!workbench) return true
-      if (!confirmClose(`${persona.name}'s workbench`)) return false
+      if (!parts.confirmClose(`${persona.name}'s workbench`)) return false
       kill(workbench.sessionId)
       return true
     },

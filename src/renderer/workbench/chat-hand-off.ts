@@ -21,11 +21,10 @@ export function openBoardroom(navigate: (view: 'boardroom') => void): void {
 }
 
 /** Null when none waits. */
-export function takePendingChatRoom(): string | null {
-  const room = pageState.read(PENDING_ROOM_KEY)
-  pageState.remove(PENDING_ROOM_KEY)
-  return room
-}
+export const pendingChatRoom = () => pageState.read(PENDING_ROOM_KEY)
+
+/** The chat has opened it. */
+export const forgetPendingChatRoom = () => pageState.remove(PENDING_ROOM_KEY)
 
 /** Fills the composer of the agent's room. The operator sends it from there. */
 export function storeWorkHandoff(

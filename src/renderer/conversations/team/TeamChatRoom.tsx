@@ -15,6 +15,7 @@ import styles from './Team.module.css'
 import {
   formatTeamMessageTime,
   isOwnMessage,
+  isPerson,
   listTeamMessages,
   loadTeamChatAuthor,
   postTeamMessage,
@@ -32,7 +33,7 @@ export function TeamChatRoom({ active }: { active: boolean }) {
   const every = isLive ? TEAM_CHAT_LIVE_POLL_MS : TEAM_CHAT_POLL_MS
   // Also while it is only seen, beside the panel that has the keys.
   const { value, error, refresh } = useRequest('team-chat', listTeamMessages, { every })
-  const members = useTeamMembers() ?? []
+  const members = (useTeamMembers() ?? []).filter(isPerson)
   const [author, setAuthor] = useState(loadTeamChatAuthor)
   const [draft] = useState(() => createDraft(pageState, undefined, 'team'))
   const [isPosting, setIsPosting] = useState(false)

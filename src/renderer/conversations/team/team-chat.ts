@@ -28,10 +28,16 @@ export function isOwnMessage(message: TeamChatMessage, author: TeamChatAuthor): 
   return author_id && author.id ? author_id === author.id : author_name === author.name
 }
 
+/** Without a shared database, the agents are all that the team's list knows. */
+export function isPerson({ id }: Pick<TeamChatAuthor, 'id'>): boolean {
+  return !id?.startsWith('agent:')
+}
+
 export function loadTeamChatAuthor(): TeamChatAuthor {
   try {
     const { id, name } = record(JSON.parse(pageState.read(TEAM_CHAT_AUTHOR_KEY) ?? 'null'))
-    if (typeof name === 'string') return { id: text(id) || null, name }
+    const author = { id: text(id) || null, name: text(name) }
+    if (isPerson(author)) return author
   } catch {
     // Then nobody has written here yet.
   }
