@@ -36,7 +36,8 @@ test('a page hears a reply from its first word, and no agent outlives page or ap
         void window.kelvoOS.chatSend({ prompt: 'When do we ship?', requestId: 'e2e-turn-1' })
       }),
   )
-  expect([...new Set(heard)]).toEqual(['system', 'stream_event', 'assistant', 'result', 'app_exit'])
+  const reply = ['stream_event', 'assistant', 'rate_limit_event', 'result']
+  expect([...new Set(heard)]).toEqual(['system', 'app_progress', ...reply, 'app_exit'])
   expect(agents.calls('claude')[0]).toMatchObject({ input: 'When do we ship?', cwd: core })
 
   await page.evaluate(() => window.kelvoOS.agentConsultStream('lumo', 'And then?'))
