@@ -3,6 +3,8 @@ import { act, type ReactNode, StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { BoardroomFeedRow } from '../../shared/boardroom/types.ts'
+import { pageState } from '../page-state.ts'
+import { forgetAll } from '../test-page-state.ts'
 import { WorkspaceDockContext } from '../workbench/dock-context.ts'
 import { createStore } from '../workbench/store.ts'
 import { AgentFeedRoom } from './feed/AgentFeedRoom.tsx'
@@ -19,12 +21,10 @@ const bridge = vi.hoisted(() => ({
   onTeamChatStatus: vi.fn(() => () => {}),
 }))
 vi.mock('../bridge.ts', () => ({ kelvoOS: bridge }))
-vi.mock('../page-state.ts', () => ({
-  pageState: { read: () => null, write: () => {}, remove: () => {} },
-}))
 
 beforeEach(() => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  forgetAll()
 })
 
 async function draw(screen: ReactNode) {
@@ -82,7 +82,7 @@ test('the feed shows the newest post first, and forgets a filter that finds noth
 const SelectedRoom = () => useOpenRooms(null).selected.id
 
 test('a room that another screen asked for opens, though the chat is drawn twice', async () => {
-  localStorage.setItem('orrelin.chat.pendingRoom', 'lumo')
+  pageState.write('orrelin.chat.pendingRoom', 'lumo')
   const chat = await draw(
     <StrictMode>
       <WorkspaceDockContext value={{ state: createStore({}), actions: {} } as never}>
@@ -91,12 +91,12 @@ test('a room that another screen asked for opens, though the chat is drawn twice
     </StrictMode>,
   )
   expect(chat.textContent).toBe('lumo')
-  expect(localStorage.getItem('orrelin.chat.pendingRoom')).toBeNull()
+  expect(pageState.read('orrelin.chat.pendingRoom')).toBeNull()
 })
 
 test('the team is written to under a name, and hears of its own room alone', async () => {
   const oskin = { id: 'agent:oskin', name: 'Oskin' }
-  localStorage.setItem('orrelin.chat.author.v1', JSON.stringify(oskin))
+  pageState.write('orrelin.chat.author.v1', JSON.stringify(oskin))
   bridge.teamList.mockResolvedValue({ ok: true, members: [oskin, { id: 'm1', name: 'Mara' }] })
   const message = { id: '1', author_name: 'Mara', body: 'Hello', created_at: '2030-01-01' }
   bridge.chatTeamList.mockResolvedValue({ ok: true, backend: 'local', messages: [message] })
