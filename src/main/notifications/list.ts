@@ -12,33 +12,38 @@ const DEFAULT_LIMIT = 200
 const MAX_LIMIT = 500
 const RESOLUTIONS_READ = 1000
 
-type Resolutions = Map<string, NotificationResolution>
+/** By notification id: the newest of each feed, in the order of the feeds. */
+type Decisions = Map<string, { feed: Feed; resolution: NotificationResolution }[]>
 
 /** Merges the feeds, newest first. */
 export function listNotifications(feeds: readonly Feed[], limit: unknown): NotificationItem[] {
   const count = boundedCount(limit, DEFAULT_LIMIT, MAX_LIMIT)
-  const resolutions: Resolutions = new Map()
+  const decisions: Decisions = new Map()
   return feeds
     .flatMap((feed) => {
       rotateJsonlFeedIfOversize(feed.file)
-      collectResolutions(feed, resolutions)
+      collectDecisions(feed, decisions)
       return readRecordsTail(feed.file, count).map((value) => ({ feed, row: readRow(value) }))
     })
     .sort((a, b) => compareText(timeOf(b.row), timeOf(a.row)))
     .slice(0, count)
-    .map(({ feed, row }) => describeItem(feed, row, resolutions))
+    .map(({ feed, row }) => describeItem(feed, row, decisions))
 }
 
-function describeItem(feed: Feed, row: FeedRow, resolutions: Resolutions): NotificationItem {
+function describeItem(feed: Feed, row: FeedRow, decisions: Decisions): NotificationItem {
   const { workspaceId, workspaceName, approvalsFolder } = feed
   const id = notificationStableId(row, workspaceId)
+  // Any folder may hold a decision on any id. It must not take a question from the operator that
+  // another folder asks.
+  const isQuestion = row.requiresApproval || row.approvalId
+  const decision = decisions.get(id)?.find((one) => one.feed === feed || !isQuestion)
   return {
     ...row,
     workspaceId,
     workspaceName,
     ...(row.approvalId && approvalsFolder && { approval: approvalOf(feed, row.approvalId) }),
     id,
-    resolution: resolutions.get(id) ?? null,
+    resolution: decision?.resolution ?? null,
   }
 }
 
@@ -49,11 +54,12 @@ function approvalOf({ approvalsFolder, root }: Feed, approvalId: string) {
     : null
 }
 
-/** The newest decision on a notification counts, and one from an earlier feed before a later one's. */
-function collectResolutions(feed: Feed, resolutions: Resolutions): void {
+function collectDecisions(feed: Feed, decisions: Decisions): void {
   if (!isInsideReal(feed.resolutionsFile, feed.root)) return
   for (const row of safeReadJsonlTail(feed.resolutionsFile, RESOLUTIONS_READ)) {
     const id = isRecord(row) ? plainText(row.notificationId) : ''
-    if (id && !resolutions.has(id)) resolutions.set(id, row as NotificationResolution)
+    const known = decisions.get(id) ?? []
+    if (!id || known.at(-1)?.feed === feed) continue
+    decisions.set(id, [...known, { feed, resolution: row as NotificationResolution }])
   }
 }

@@ -78,6 +78,8 @@ describe('the inbox', () => {
     write(join(shop.path, SHOP_FEED), { approvalId: 'mail.v2' })
     write(join(shop.path, '.orrelin/approvals/mail.v2.json'), { status: 'pending' })
     expect(list()).toMatchObject([{ approval: { status: 'pending' } }])
+    write(join(shop.path, '.orrelin/approvals/mail.v2.json'), { id: 'pay', status: 'approved' })
+    expect(list()).toMatchObject([{ approval: null }])
   })
 
   it('shows odd lines instead of failing on them', () => {
@@ -139,6 +141,20 @@ describe('decisions', () => {
     })
     const log = readFileSync(join(core, 'log.jsonl'), 'utf8').trimEnd().split('\n')
     expect(JSON.parse(log[1]!)).toMatchObject({ kind: 'notification.resolve', gate: 'send' })
+  })
+
+  it('of one folder mark the notices of all, and answer no question of another', () => {
+    write(join(shop.path, SHOP_FEED), { id: 'a' })
+    decide({ workspaceId: 'shop', notificationId: 'a', action: 'approve' })
+    const answered = (row: object) => {
+      write(join(core, SHOP_FEED), { id: 'a', ...row })
+      return list().map(({ resolution }) => resolution?.action)
+    }
+    expect(answered({})).toEqual(['approve', 'approve'])
+    expect(answered({ requiresApproval: true })).toEqual(['approve', undefined])
+    expect(answered({ approvalId: 'pay' })).toEqual(['approve', undefined])
+    decide({ workspaceId: BUILTIN_ID, notificationId: 'a', action: 'reject' })
+    expect(answered({ requiresApproval: true })).toEqual(['approve', 'reject'])
   })
 
   it.each([

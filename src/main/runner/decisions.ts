@@ -1,7 +1,9 @@
+import { join } from 'node:path'
 import type { RunnerDecided } from '../../shared/runner/types.ts'
 import type { App } from '../application/app.ts'
 import { newRunId } from '../application/command-log.ts'
-import { isApprovalId } from './approval-id.ts'
+import { readJsonRecord } from '../application/files.ts'
+import { isApprovalId, isOwnRecord } from './approval-id.ts'
 import type { RunnerProgram } from './runner-program.ts'
 
 const TIMEOUT_MS = 120_000
@@ -12,6 +14,7 @@ const OUTPUT_LENGTH = 4000
 export async function decideRunnerApproval(
   { startup, appendCommandLog }: Pick<App, 'startup' | 'appendCommandLog'>,
   runner: RunnerProgram,
+  approvalsFolder: string,
   id: string,
   decision: string,
 ): Promise<RunnerDecided> {
@@ -19,6 +22,8 @@ export async function decideRunnerApproval(
   if (decision !== 'approve' && decision !== 'deny') {
     throw new Error(`invalid decision: ${decision || '(none)'}`)
   }
+  const approval = readJsonRecord(join(approvalsFolder, `${id}.json`))
+  if (approval && !isOwnRecord(approval, id)) throw new Error(`${id}.json names another approval`)
   runner.find()
   const args = [`--${decision}`, id]
   const row = {

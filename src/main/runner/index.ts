@@ -55,6 +55,8 @@ export function runnerHandlers(
         writeLane: { armed: false },
       }),
     'kelvo:decideRunnerApproval': (_page, approvalId, decision) =>
-      envelope(() => decideRunnerApproval(app, runner, text(approvalId), text(decision))),
+      envelope(() =>
+        decideRunnerApproval(app, runner, RUNNER_APPROVALS_DIR, text(approvalId), text(decision)),
+      ),
   }
 }

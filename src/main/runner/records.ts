@@ -1,4 +1,4 @@
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { compareText } from '../../shared/compare.ts'
 import type {
   ApprovalRecord,
@@ -7,9 +7,10 @@ import type {
   RunnerRun,
 } from '../../shared/runner/types.ts'
 import { boundedCount, isRecord, record, text, textOrList } from '../../shared/values.ts'
-import { readFolder, readJson } from '../application/files.ts'
+import { readFolder, readJsonRecord } from '../application/files.ts'
 import { readRecordsTail } from '../application/json-lines.ts'
 import { redact } from '../application/redact.ts'
+import { isOwnRecord } from './approval-id.ts'
 
 const DEFAULT_RUNS = 100
 const MOST_RUNS = 500
@@ -60,15 +61,16 @@ export function readApprovals(folder: string): ApprovalRecord[] {
   return readFolder(folder)
     .filter(({ name }) => name.endsWith('.json'))
     .flatMap(({ name }) => {
-      const approval = readJson(join(folder, name))
-      return isRecord(approval) ? [readApproval(approval, basename(name, '.json'))] : []
+      const id = name.slice(0, -'.json'.length)
+      const approval = readJsonRecord(join(folder, name))
+      return approval && isOwnRecord(approval, id) ? [readApproval(approval, id)] : []
     })
     .sort((a, b) => compareText(b.createdAt, a.createdAt))
 }
 
-function readApproval(approval: Record<string, unknown>, fileName: string): ApprovalRecord {
+function readApproval(approval: Record<string, unknown>, id: string): ApprovalRecord {
   return {
-    id: text(approval.id) || fileName,
+    id,
     status: text(approval.status),
     automation: text(approval.automation),
     agent: text(approval.agent),

@@ -83,6 +83,7 @@ it('lists the approvals, the newest first, and hides nothing that is to be appro
       createdAt: '2026-01-02',
     }),
     '.orrelin/approvals/broken.json': '{"id":',
+    '.orrelin/approvals/thanks.json': lines({ id: 'new', status: 'pending' }),
     '.orrelin/approvals/list.json': '[]',
     '.orrelin/approvals/notes.txt': '{}',
   })
@@ -150,6 +151,14 @@ describe('a decision', () => {
   ])('about %j, %j starts nothing', async (id, decision, error) => {
     const runner = addStandInRunner(core)
     expect(await decide(id, decision)).toEqual({ ok: false, error })
+    expect([runner.calls(), rows]).toEqual([[], []])
+  })
+
+  it('about a record that names another approval starts nothing', async () => {
+    const runner = addStandInRunner(core)
+    writeFileSync(join(core, '.orrelin/approvals/thanks.json'), '{"id":"transfer"}')
+    const error = 'thanks.json names another approval'
+    expect(await decide('thanks', 'approve')).toEqual({ ok: false, error })
     expect([runner.calls(), rows]).toEqual([[], []])
   })
 
