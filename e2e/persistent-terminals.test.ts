@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdtempSync, realpathSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -113,4 +114,21 @@ test('the feeds of the grid answer from their thread', async () => {
   expect(census).toMatchObject({ ok: true, adopted: [] })
   expect(usage).toEqual({ ok: true, claude: null, codex: null, kimi: null, antigravity: null })
   expect(tails).toMatchObject({ ok: true, tails: {} })
+})
+
+test('a killed app leaves no client at its work, however much that prints', async () => {
+  const tmux = (...args: string[]) =>
+    execFileSync('tmux', ['-L', 'orrelin-os', ...args], {
+      env: { ...process.env, TMUX_TMPDIR: data },
+      encoding: 'utf8',
+    })
+  const { id } = await app.page.evaluate((root) => window.kelvoOS.terminalCreate(root), core)
+  await listen(app.page, id)
+  await app.page.evaluate((id) => window.kelvoOS.terminalWrite(id, 'yes much\n'), id)
+  await expect.poll(() => app.page.evaluate(() => window.heard)).toContain('much\r\nmuch')
+  expect(tmux('list-clients')).not.toBe('')
+
+  app.process.kill('SIGKILL')
+  await expect.poll(() => tmux('list-clients')).toBe('')
+  expect(tmux('list-sessions')).toContain(id)
 })

@@ -1,4 +1,5 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process'
+import type { Writable } from 'node:stream'
 import type { Pty, PtyOptions } from '../pty.ts'
 import { createControlReader } from './control-reader.ts'
 import { endMark } from './handover.ts'
@@ -18,6 +19,12 @@ interface ControlClient {
   /** Clients come and go one at a time: see `createTmuxBridge`. */
   inTurn: (work: () => Promise<unknown>) => Promise<unknown>
 }
+
+/**
+ * tmux waits for ever to hand a client its last output when nobody reads it any more. So a shell ends
+ * the client of a killed app, whose end it sees in a pipe that then closes without a word.
+ */
+const ENDED_WITH_APP = '{ read -r _ <&3 || kill -HUP $$; } >/dev/null 2>&1 & exec "$0" "$@" 3<&-'
 
 /**
  * A client that draws nothing: it hands on what the program prints, byte by byte. So the page's
@@ -89,8 +96,13 @@ export function createTmuxClient(
     // In a group of its own, since ending a terminal ends its group. The server may begin with this
     // client, and would keep its folder in use.
     const stdio = withoutOpenTerminals()
+    stdio[3] = 'pipe'
     const options = { env, cwd: '/', detached: true, stdio }
-    child = spawn(program, args, options) as ChildProcessWithoutNullStreams
+    const command = ['-c', ENDED_WITH_APP, program, ...args]
+    child = spawn('/bin/sh', command, options) as ChildProcessWithoutNullStreams
+    const lifeline = child.stdio[3] as Writable
+    lifeline.on('error', () => {})
+    child.on('exit', () => lifeline.end('\n'))
     child.stdout.setEncoding('latin1').on('data', read)
     child.stderr.setEncoding('utf8').on('data', (text) => show(text.replace(/\n/g, '\r\n')))
     // The session may end while something is typed.
