@@ -1,5 +1,6 @@
 /**
- * Shapes of the secrets that are told by their beginning. One table serves the environment of
+ * Shapes of the secrets that are told by their beginning, by their form or by the name beside them.
+ * Names alone tell nothing: a text may speak of them, and a commit is refused for each find. One table serves the environment of
  * children, logs, saved transcripts and scrollback, and commits, so that none of them misses a
  * shape the others know.
  *
@@ -13,10 +14,20 @@ interface SecretShape {
   mask: string
   /** Made to be published: masked in text that is kept, but children may have it. */
   publishable?: true
+  /** Too much like ordinary text to refuse a commit for it: masked only, and kept from children. */
+  vague?: true
 }
 
 const KEY = '[REDACTED-KEY]'
 const TOKEN = '[REDACTED-TOKEN]'
+const VALUE = '$1[REDACTED]'
+
+/** Between a name and its value, also in JSON and in JSON within a text. */
+const IS = String.raw`["'\\]{0,4}\s{0,4}[:=]\s{0,4}["'\\]{0,4}`
+/** No word, placeholder or expression looks like it. */
+const MADE_UP = String.raw`(?:[0-9a-f]{32,}|(?=[\w+/~-]{0,60}\d)(?=[\w+/~-]{0,60}[a-z])(?=[\w+/~-]{0,60}[A-Z])[\w+/~-]{16,}={0,2})(?![\w+/~(-]|\.\.|…)`
+/** The users "username", "Aladdin" and others that every manual shows. */
+const NO_EXAMPLE = '(?!dXNlcm5hbWU6|dXNlcjpw|QWxhZGRpbjp|czZCaGRSa3F0Mz)'
 
 export const SECRET_SHAPES: readonly SecretShape[] = [
   {
@@ -56,6 +67,25 @@ export const SECRET_SHAPES: readonly SecretShape[] = [
     mask: '[REDACTED-WEBHOOK]',
   },
   { kind: 'AWS access key', pattern: /A[KS]IA[A-Z0-9]{16}/, mask: '[REDACTED-AWS]' },
+  {
+    kind: 'AWS secret key',
+    pattern: /(secret_?access_?key["'\\\s:=]{1,8})[A-Za-z0-9/+]{40}(?![A-Za-z0-9/+=])/i,
+    mask: VALUE,
+  },
+  {
+    kind: 'Azure key',
+    // Without its name it looks like any checksum.
+    pattern:
+      /((?:account|storage|shared_?access)_?key["'\\\s:=]{1,8})(?:[A-Za-z0-9/+]{86}==|[A-Za-z0-9/+]{43}=)/i,
+    mask: VALUE,
+  },
+  { kind: 'Twilio key', pattern: /(?<![A-Z])SK[0-9a-f]{32}(?![0-9a-z])/, mask: KEY },
+  {
+    kind: 'Twilio token',
+    pattern: /(twilio_?auth_?token["'\\\s:=]{1,8})[0-9a-f]{32}/i,
+    mask: VALUE,
+  },
+  { kind: 'Telegram token', pattern: /(?<!\d)\d{8,10}:AA[\w-]{33}(?![\w-])/, mask: TOKEN },
   { kind: 'Google API key', pattern: /AIza[\w-]{35}/, mask: KEY },
   { kind: 'Google client secret', pattern: /GOCSPX-[\w-]{20,}/, mask: KEY },
   { kind: 'Google access token', pattern: /ya29\.[\w-]{20,}/, mask: TOKEN },
@@ -81,6 +111,45 @@ export const SECRET_SHAPES: readonly SecretShape[] = [
     mask: '[REDACTED-JWT]',
   },
   {
+    kind: 'authorization header',
+    pattern: new RegExp(
+      `([Aa]uthorization${IS}(?:[Bb]asic|[Bb]earer|[Tt]oken)\\s{1,4})${NO_EXAMPLE}${MADE_UP}`,
+    ),
+    mask: VALUE,
+  },
+  {
+    kind: 'password',
+    pattern:
+      /(passw(?:or)?d["'\\]{0,4}\s{0,4}[:=]\s{0,4}["'\\]{0,4})(?=[^\s"'\\]{0,60}\d)[^\s"'\\,;&<>{}()[\]$]{8,}/i,
+    mask: VALUE,
+    vague: true,
+  },
+  {
+    kind: 'session cookie',
+    // What follows in the header may be as good.
+    pattern: new RegExp(
+      `([Cc]ookie${IS}(?:(?![Cc]ookie)[^\\n]){0,1000}?(?:[Ss]ess|SESS|sid|SID|[Aa]uth|[Tt]oken)[\\w.-]{0,40}=)${MADE_UP}[^\\n"']*`,
+    ),
+    mask: VALUE,
+  },
+  {
+    kind: 'client secret',
+    pattern: new RegExp(`((?:[Cc]lient_?[Ss]ecret|CLIENT_SECRET)${IS})${MADE_UP}`),
+    mask: VALUE,
+  },
+  {
+    kind: 'password of a machine',
+    pattern:
+      /(machine\s{1,8}\S{1,200}\s{1,8}login\s{1,8}\S{1,200}\s{1,8}password\s{1,8})(?=\S{0,40}\d)[^\s<>${}]{8,}/,
+    mask: VALUE,
+  },
+  {
+    kind: 'password of a command',
+    pattern:
+      /((?:mysql(?:dump|admin)?|mariadb(?:-dump|-admin)?) (?:(?!mysql|mariadb)[^\n|;&]){0,400}?-p["']?)(?=[^\s"']{0,40}\d)[^\s"'<>${}]{8,}/,
+    mask: VALUE,
+  },
+  {
     kind: 'address with a password',
     // Placeholders are none, nor is a port that an address of a person follows in a list.
     pattern:
@@ -94,11 +163,11 @@ export function maskSecretShapes(text: string): string {
 }
 
 const MASKS = SECRET_SHAPES.map(({ pattern, mask }) => ({
-  pattern: new RegExp(pattern, 'g'),
+  pattern: new RegExp(pattern, `${pattern.flags}g`),
   mask,
 }))
 
 /** The kind of the first secret found, or null. A text that merely names a token holds none. */
 export function findSecret(text: string): string | null {
-  return SECRET_SHAPES.find(({ pattern }) => pattern.test(text))?.kind ?? null
+  return SECRET_SHAPES.find(({ pattern, vague }) => !vague && pattern.test(text))?.kind ?? null
 }

@@ -39,6 +39,37 @@ const secrets: [string, string, string][] = [
   ['a private key', `${pem('BEGIN')}\nabc\n${pem('END')}`, '[REDACTED-PRIVATE-KEY]'],
   ['a private key cut short', `${pem('BEGIN')}\nabc`, '[REDACTED-PRIVATE-KEY]'],
   ['a web token', `ey${'J'}${body}.ey${'J'}${body}.${body}`, '[REDACTED-JWT]'],
+  [
+    'an AWS secret',
+    `aws_secret_access_key = ${'Ab1/'.repeat(10)}`,
+    'aws_secret_access_key = [REDACTED]',
+  ],
+  [
+    'a temporary AWS secret',
+    `"SecretAccessKey": "${'Ab1+'.repeat(10)}"`,
+    '"SecretAccessKey": "[REDACTED]"',
+  ],
+  ['an Azure key', `AccountKey=${'Ab'.repeat(43)}==;X=1`, 'AccountKey=[REDACTED];X=1'],
+  ['a Twilio key', `S${'K'}${'0af1'.repeat(8)}`, '[REDACTED-KEY]'],
+  ['a Telegram token', `${'1234567890'}:AA${'Ab1'.repeat(11)}`, '[REDACTED-TOKEN]'],
+  ['a basic sign-in', `Authorization: Basic ${body}=`, 'Authorization: Basic [REDACTED]'],
+  [
+    'a bearer in JSON',
+    `{"authorization":"Bearer ${body}"}`,
+    '{"authorization":"Bearer [REDACTED]"}',
+  ],
+  ['a session cookie', `Cookie: a=1; session=${body}; b=2`, 'Cookie: a=1; session=[REDACTED]'],
+  [
+    'a client secret',
+    `{\\"client_secret\\": \\"${body}\\"}`,
+    '{\\"client_secret\\": \\"[REDACTED]\\"}',
+  ],
+  [
+    'a netrc line',
+    'machine a.test login me password hush1234',
+    'machine a.test login me password [REDACTED]',
+  ],
+  ['a database command', 'mysqldump -u me -phush1234 shop', 'mysqldump -u me -p[REDACTED] shop'],
   ['a URL with a password', 'postgres://me:hush@db/x', 'postgres://me:[REDACTED]@db/x'],
 ]
 
@@ -58,6 +89,17 @@ test.each([
   `\`postgres://\${user}:\${password}@host\``,
   'postgres://me:$PASSWORD@host',
   'postgres://me:<password>@host',
+  'aws_secret_access_key = <your secret>, aws_secret_access_key=$AWS_SECRET_ACCESS_KEY',
+  `"integrity": "sha512-${'Ab'.repeat(43)}=="`,
+  'Authorization: Basic dXNlcm5hbWU6cGFzc3dvcmQ=',
+  'Authorization: Bearer eyJhbGciOiJIUzI1NiIsInR5cCI6IkpXVCJ9...',
+  // biome-ignore lint/suspicious/noTemplateCurlyInString: code that holds no secret.
+  'headers: { Authorization: `Bearer ${accessTokenOfShop2}` }, Authorization: Token YOUR_API_TOKEN_2',
+  'client_secret: readClientSecretV2(file), clientSecret: "your-client-secret-2026"',
+  'Cookie: session=abc123; theme=dark. The session cookie is set as session=<id>',
+  'mysql -u root -p shop_2026, mysql -p$PASSWORD2026, mkdir -p src/2026/months',
+  'password: hunter2hunter2',
+  'TASK0af10af10af10af10af10af10af10af1, at 1234567890:AAPL',
 ])('%s holds no secret', (text) => {
   expect(findSecret(text)).toBeNull()
 })
@@ -73,12 +115,25 @@ test.each([
 test('masks what stands behind a secret label when it is long enough', () => {
   expect(scrubSecrets('Password: abcdefghijkl')).toBe('Password: [REDACTED]')
   expect(scrubSecrets('Password: abcdefghijk')).toBe('Password: abcdefghijk')
+  expect(scrubSecrets('DB_PASSWORD=a!b#c%d8')).toBe('DB_PASSWORD=[REDACTED]')
 })
 
 test('stays quick on hostile output', () => {
   const started = performance.now()
   for (const unit of [
     'eyJ',
+    'Cookie: ',
+    'Cookie: sess=',
+    'mysql ',
+    'mysql -p',
+    'machine a login ',
+    'Authorization: Basic ',
+    'password=',
+    'client_secret=a1',
+    '1234567890:AA',
+    'SK0af1',
+    'secret_access_key=',
+    'aA1',
     'eyJaaaaaaaa.',
     'a:',
     'a://b:',
