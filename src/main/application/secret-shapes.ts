@@ -26,6 +26,7 @@ const VALUE = '$1[REDACTED]'
 const IS = String.raw`["'\\]{0,4}\s{0,4}[:=]\s{0,4}["'\\]{0,4}`
 /** No word, placeholder or expression looks like it. */
 const MADE_UP = String.raw`(?:[0-9a-f]{32,}|(?=[\w+/~-]{0,60}\d)(?=[\w+/~-]{0,60}[a-z])(?=[\w+/~-]{0,60}[A-Z])[\w+/~-]{16,}={0,2})(?![\w+/~(-]|\.\.|…)`
+const MYSQL = String.raw`((?:mysql(?:dump|admin)?|mariadb(?:-dump|-admin)?) (?:(?!mysql|mariadb)[^\n|;&]){0,400}?\s-p["']?)`
 /** The users "username", "Aladdin" and others that every manual shows. */
 const NO_EXAMPLE = '(?!dXNlcm5hbWU6|dXNlcjpw|QWxhZGRpbjp|czZCaGRSa3F0Mz)'
 
@@ -119,8 +120,9 @@ export const SECRET_SHAPES: readonly SecretShape[] = [
   },
   {
     kind: 'password',
-    pattern:
-      /(passw(?:or)?d["'\\]{0,4}\s{0,4}[:=]\s{0,4}["'\\]{0,4})(?=[^\s"'\\]{0,60}\d)[^\s"'\\,;&<>{}()[\]$]{8,}/i,
+    pattern: new RegExp(
+      `((?:[Pp]assw(?:or)?d|PASSW(?:OR)?D)${IS})(?=[^\\s"'\\\\]{0,60}(?:[\\d!#%*@^~]|[a-z][A-Z]))[^\\s"'\\\\,;&<>{}()[\\]$]{8,}`,
+    ),
     mask: VALUE,
     vague: true,
   },
@@ -145,9 +147,15 @@ export const SECRET_SHAPES: readonly SecretShape[] = [
   },
   {
     kind: 'password of a command',
-    pattern:
-      /((?:mysql(?:dump|admin)?|mariadb(?:-dump|-admin)?) (?:(?!mysql|mariadb)[^\n|;&]){0,400}?-p["']?)(?=[^\s"']{0,40}\d)[^\s"'<>${}]{8,}/,
+    pattern: new RegExp(`${MYSQL}(?=[^\\s"']{0,40}\\d)[^\\s"'<>\${}]{8,}`),
     mask: VALUE,
+  },
+  // Manuals show short ones.
+  {
+    kind: 'password of a command',
+    pattern: new RegExp(`${MYSQL}[^\\s"'<>\${}[]+`),
+    mask: VALUE,
+    vague: true,
   },
   {
     kind: 'address with a password',

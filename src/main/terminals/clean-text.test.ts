@@ -115,7 +115,8 @@ test.each([
 test('masks what stands behind a secret label when it is long enough', () => {
   expect(scrubSecrets('Password: abcdefghijkl')).toBe('Password: [REDACTED]')
   expect(scrubSecrets('Password: abcdefghijk')).toBe('Password: abcdefghijk')
-  expect(scrubSecrets('DB_PASSWORD=a!b#c%d8')).toBe('DB_PASSWORD=[REDACTED]')
+  expect(scrubSecrets('DB_PASSWORD=a!b#c%dd')).toBe('DB_PASSWORD=[REDACTED]')
+  expect(scrubSecrets('mysql -u me -phush shop')).toBe('mysql -u me -p[REDACTED] shop')
 })
 
 test('stays quick on hostile output', () => {
