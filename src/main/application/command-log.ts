@@ -1,9 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { chmodSync, existsSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { CommandLogRow, InvalidRow } from '../../shared/application/command-log.ts'
 import { errorMessage, text } from '../../shared/values.ts'
-import { appendJsonLine, readRecordsTail } from './json-lines.ts'
+import { appendPrivateLine, readRecordsTail } from './json-lines.ts'
 import { redact } from './redact.ts'
 import { makeCoreFolder } from './resolve-core.ts'
 import type { StartUp } from './startup.ts'
@@ -30,8 +29,10 @@ export function createCommandLog({
         REDACTED.includes(name) ? redact(withoutQueries(value)) || undefined : value,
       ])
       makeCoreFolder(CORE_ROOT, dirname(COMMAND_LOG))
-      closeToOthers(COMMAND_LOG)
-      appendJsonLine(COMMAND_LOG, { ts: new Date().toISOString(), ...Object.fromEntries(masked) })
+      appendPrivateLine(COMMAND_LOG, {
+        ts: new Date().toISOString(),
+        ...Object.fromEntries(masked),
+      })
     } catch (error) {
       console.error('[command-log] write failed:', errorMessage(error))
     }
@@ -44,16 +45,6 @@ function withoutQueries(value: unknown): string {
     /(https?:\/\/[^\s?#]*)([?#]\S*)?/gi,
     (_whole, address: string, query?: string) => (query ? `${address}?[redacted]` : address),
   )
-}
-
-/** Also a file that an earlier version made. Some file systems know no rights. */
-function closeToOthers(file: string): void {
-  if (!existsSync(file)) writeFileSync(file, '', { flag: 'wx', mode: 0o600 })
-  try {
-    chmodSync(file, 0o600)
-  } catch {
-    // An open log is better than none.
-  }
 }
 
 const TEXTS = ['ts', 'event', 'kind', 'runId', 'label', 'cwd', 'command', 'outputPath']

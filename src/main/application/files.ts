@@ -1,5 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import {
+  chmodSync,
   closeSync,
   type Dirent,
   existsSync,
@@ -134,6 +135,18 @@ export function writeFileIfMissing(file: string, content: string | Uint8Array): 
     renameSync(stage, file)
   } finally {
     rmSync(stage, { force: true })
+  }
+}
+
+/** What only the operator may read. */
+export const PRIVATE = 0o600
+
+/** For a private file that an earlier version may have made. Some file systems know no rights. */
+export function closeToOthers(file: string): void {
+  try {
+    chmodSync(file, PRIVATE)
+  } catch {
+    // An open file is better than none.
   }
 }
 

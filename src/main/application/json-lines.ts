@@ -1,7 +1,7 @@
-import { constants, readSync, writeFileSync } from 'node:fs'
+import { constants, existsSync, readSync, writeFileSync } from 'node:fs'
 import type { InvalidRow } from '../../shared/application/command-log.ts'
 import { isRecord } from '../../shared/values.ts'
-import { ensureDir } from './files.ts'
+import { closeToOthers, ensureDir, PRIVATE } from './files.ts'
 import { redact } from './redact.ts'
 import { withRegularFile } from './regular-files.ts'
 
@@ -89,4 +89,12 @@ export function appendJsonLine(file: string, row: unknown): void {
     // Unlike a single write, this fails when a full disk takes only a part.
     writeFileSync(descriptor, line)
   })
+}
+
+/** For a journal that only the operator may read. */
+export function appendPrivateLine(file: string, row: unknown): void {
+  ensureDir(file)
+  if (!existsSync(file)) writeFileSync(file, '', { flag: 'wx', mode: PRIVATE })
+  closeToOthers(file)
+  appendJsonLine(file, row)
 }

@@ -2,8 +2,8 @@ import { join } from 'node:path'
 import type { ConsentRecord, OnboardingState } from '../../shared/application/state.ts'
 import { DEFAULT_UPDATE_SETTINGS, type UpdateSettings } from '../../shared/updates/types.ts'
 import { boundedText, record } from '../../shared/values.ts'
-import { readJson, readJsonRecord, writeJson } from './files.ts'
-import { appendJsonLine } from './json-lines.ts'
+import { closeToOthers, PRIVATE, readJson, readJsonRecord, writeJson } from './files.ts'
+import { appendPrivateLine } from './json-lines.ts'
 
 /** In characters of JSON. */
 const MAX_RECORD = 20_000
@@ -18,6 +18,7 @@ export function createStateFiles(userDataFolder: string) {
   const onboardingStatePath = join(userDataFolder, 'onboarding-state.json')
   const onboardingEventsPath = join(userDataFolder, 'onboarding-events.jsonl')
   const updateSettingsPath = join(userDataFolder, 'update-settings.json')
+  for (const file of [onboardingStatePath, onboardingEventsPath]) closeToOthers(file)
 
   function readUpdateSettings(): UpdateSettings {
     return normalizeUpdateSettings(readJson(updateSettingsPath))
@@ -43,13 +44,17 @@ export function createStateFiles(userDataFolder: string) {
     patchOnboardingState(patch: unknown): void {
       requireShort(patch)
       const current = readJsonRecord(onboardingStatePath) ?? FRESH_ONBOARDING
-      writeJson(onboardingStatePath, {
-        ...current,
-        ...record(patch),
-        version: 2,
-        answers: { ...record(current.answers), ...record(record(patch).answers) },
-        updatedAt: new Date().toISOString(),
-      })
+      writeJson(
+        onboardingStatePath,
+        {
+          ...current,
+          ...record(patch),
+          version: 2,
+          answers: { ...record(current.answers), ...record(record(patch).answers) },
+          updatedAt: new Date().toISOString(),
+        },
+        PRIVATE,
+      )
     },
     /** A local journal of the first run. Nothing reads it and nothing sends it anywhere. */
     logOnboardingEvent(name: string, details: unknown): boolean {
@@ -57,7 +62,7 @@ export function createStateFiles(userDataFolder: string) {
       const event = name.trim().slice(0, 80)
       if (!event) return false
       const ts = new Date().toISOString()
-      appendJsonLine(onboardingEventsPath, { ts, event, ...record(details) })
+      appendPrivateLine(onboardingEventsPath, { ts, event, ...record(details) })
       return true
     },
 

@@ -1,7 +1,7 @@
 import { renameSync } from 'node:fs'
 import type { TeamMember, TenantRecord } from '../../shared/tasks/types.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
-import { writeJson } from '../application/files.ts'
+import { PRIVATE, writeJson } from '../application/files.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
 
 /** The local task file. Anyone may have written it, so its rows are judged only when they are used. */
@@ -58,7 +58,7 @@ export function readState(file: string, onSetAside: (copy: string) => void): Loc
 }
 
 export function writeState(file: string, state: LocalTaskState): void {
-  writeJson(file, state)
+  writeJson(file, state, PRIVATE)
 }
 
 function parse(contents: string): Record<string, unknown> | null {

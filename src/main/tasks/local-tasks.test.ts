@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, it } from 'vitest'
 import { temporaryFolder } from '../application/test-folder.ts'
@@ -16,6 +24,16 @@ it('reads a missing file as the seats of the agents, and leaves it missing', () 
   expect(store.listTeam('orrelin')).toHaveLength(8)
   expect(store.listTasks('orrelin')).toEqual([])
   expect(existsSync(file)).toBe(false)
+})
+
+it('is closed to other users, also where an earlier version left it open', () => {
+  const { file, store } = storeHolding('{}')
+  chmodSync(file, 0o644)
+  createLocalTaskStore(file)
+  expect(statSync(file).mode & 0o777).toBe(0o600)
+  rmSync(file)
+  store.addTask('orrelin', { title: 'new' })
+  expect(statSync(file).mode & 0o777).toBe(0o600)
 })
 
 it('gives every change a revision of its own while the clock stands still', () => {

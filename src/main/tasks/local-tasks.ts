@@ -10,6 +10,7 @@ import {
   type TenantRecord,
 } from '../../shared/tasks/types.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
+import { closeToOthers } from '../application/files.ts'
 import { type LocalTaskState, readState, writeState } from './local-state.ts'
 import type { TaskStore } from './store.ts'
 
@@ -22,6 +23,7 @@ const contract = taskContract('local-tasks')
  * good what was added then. Every operation reads the file and runs to its end without a pause.
  */
 export function createLocalTaskStore(file: string, now = Date.now) {
+  closeToOthers(file)
   let damagedCopy: string | undefined
   const read = () =>
     readState(file, (copy) => {

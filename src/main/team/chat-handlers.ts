@@ -1,8 +1,9 @@
 import { DEFAULT_TENANT } from '../../shared/tasks/types.ts'
 import { TEAM_ROOM_ID, type TeamChatMessage } from '../../shared/team/chat.ts'
 import { boundedCount, errorMessage, record, text } from '../../shared/values.ts'
+import { closeToOthers } from '../application/files.ts'
 import type { Handlers } from '../application/handlers.ts'
-import { appendJsonLine, readLastRows } from '../application/json-lines.ts'
+import { appendPrivateLine, readLastRows } from '../application/json-lines.ts'
 import { sendTo } from '../application/windows.ts'
 import { MessageRefused, newMessage, normalizeTeamChatRow } from './chat-messages.ts'
 import type { TeamChatStore } from './team-chat-db.ts'
@@ -24,6 +25,7 @@ export function chatHandlers({
   localFile,
   hearMessages,
 }: ChatParts): Handlers<'chat:teamList' | 'chat:teamPost'> {
+  closeToOthers(localFile)
   return {
     'chat:teamList': async (page, givenRoom, givenLimit) => {
       // A page that comes later has missed the last change.
@@ -51,7 +53,7 @@ export function chatHandlers({
         }
         try {
           const message = { ...newMessage(input), created_at: new Date().toISOString() }
-          appendJsonLine(localFile, { room, ...message })
+          appendPrivateLine(localFile, { room, ...message })
           return { ok: true, backend: 'local', fallbackReason, message }
         } catch (failure) {
           const both = `${fallbackReason}; local fallback failed: ${errorMessage(failure)}`

@@ -1,4 +1,12 @@
-import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { colorForName } from '../../shared/workspaces/colors.ts'
@@ -38,6 +46,14 @@ describe('connecting folders', () => {
       activeId: first.id,
       workspaces: [{ id: BUILTIN_ID, path: null }, { id: first.id }],
     })
+  })
+
+  it('are known to the operator alone', () => {
+    registry.addWorkspace({ root: project('a') })
+    expect(statSync(file).mode & 0o777).toBe(0o600)
+    chmodSync(file, 0o644)
+    createRegistry(join(base, 'data'))
+    expect(statSync(file).mode & 0o777).toBe(0o600)
   })
 
   it('hands the active place to the first folder left, then to the Core', () => {

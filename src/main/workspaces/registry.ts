@@ -9,7 +9,7 @@ import {
   type WorkspaceRecord,
   type WorkspaceRegistry,
 } from '../../shared/workspaces/types.ts'
-import { readJsonRecord, writeJson } from '../application/files.ts'
+import { closeToOthers, PRIVATE, readJsonRecord, writeJson } from '../application/files.ts'
 import type { ApprovedRoot } from '../application/startup.ts'
 import { realPathOrSame } from './path-boundary.ts'
 import { assertSafeWorkspaceRoot } from './root-safety.ts'
@@ -33,6 +33,7 @@ export type Registry = ReturnType<typeof createRegistry>
  */
 export function createRegistry(userDataFolder: string, homeFolder = homedir()) {
   const file = join(userDataFolder, 'workspaces.json')
+  closeToOthers(file)
 
   /** Keys this version doesn't know survive a change. */
   function read(): StoredRegistry {
@@ -53,7 +54,7 @@ export function createRegistry(userDataFolder: string, homeFolder = homedir()) {
     if (existsSync(file) && !stored) renameSync(file, `${file}.corrupt-${Date.now()}`)
     const records: unknown[] = Array.isArray(stored?.workspaces) ? stored.workspaces : []
     const unusable = records.filter((record) => isRecord(record) && !isUsable(record))
-    writeJson(file, { ...registry, workspaces: [...registry.workspaces, ...unusable] })
+    writeJson(file, { ...registry, workspaces: [...registry.workspaces, ...unusable] }, PRIVATE)
   }
 
   function listWorkspaces(): WorkspaceRegistry {
