@@ -108,6 +108,25 @@ export function openDatabase(
   }
 }
 
+/** The server said no: nothing was written. */
+export function isRefusedStatement(error: unknown): boolean {
+  return (error as { severity?: unknown }).severity === 'ERROR'
+}
+
+/**
+ * The connection ended during a statement, and another can be had at once: whether the statement was
+ * carried out is open. A server that ends says so in its last words.
+ */
+export function isHangUp(error: unknown): boolean {
+  const { severity, code, message } = error as { [key: string]: unknown }
+  return (
+    severity === 'FATAL' ||
+    code === 'ECONNRESET' ||
+    code === 'EPIPE' ||
+    message === 'Connection terminated unexpectedly'
+  )
+}
+
 /** Most servers speak in UTC. Long lists hold thousands of moments, and parsing one is slow. */
 function utcText(moment: string): string | null {
   if (!moment.endsWith('+00') || moment[10] !== ' ') return null

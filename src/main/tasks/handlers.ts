@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { taskChannels } from '../../shared/channels/tasks.ts'
 import {
   DEFAULT_TENANT,
@@ -68,8 +69,10 @@ export function taskHandlers({
         async (store) => ({ task: await store.getTask(tenantOf(tenant), text(id)) }),
         { task: null },
       ),
-    'kelvo:taskAdd': (_page, tenant, input) =>
-      change(tenantOf(tenant), (store) => store.addTask(tenantOf(tenant), input)),
+    'kelvo:taskAdd': (_page, tenant, input) => {
+      const id = randomUUID()
+      return change(tenantOf(tenant), (store) => store.addTask(tenantOf(tenant), input, id))
+    },
     'kelvo:taskUpdate': (_page, tenant, id, patch, options) =>
       change(tenantOf(tenant), (store) =>
         store.updateTask(tenantOf(tenant), text(id), patch, record(options)),

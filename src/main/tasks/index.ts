@@ -8,6 +8,7 @@ import { createTaskBackend } from './backend.ts'
 import { type CalendarPush, createCalendarPush } from './calendar-push.ts'
 import { taskHandlers } from './handlers.ts'
 import { createLocalTaskStore } from './local-tasks.ts'
+import { settleCopies } from './settle-copies.ts'
 import { createTaskBook } from './task-book.ts'
 import { calendarTarget, createCalendarSync } from './tasks-calendar-sync.ts'
 import { createSharedTaskStore } from './tasks-db.ts'
@@ -22,8 +23,12 @@ export function createTasks(
   workspaces: Pick<Workspaces, 'connectedWorkspaces' | 'assertAllowedPath'>,
 ) {
   const { CORE_ROOT, CREDS_DIR, USER_DATA } = startup
-  const shared = createSharedTaskStore(database, () => siteConfig().assigneeNames)
   const local = createLocalTaskStore(join(USER_DATA, 'tasks', 'orrelin-tasks.json'))
+  const shared = settleCopies(
+    createSharedTaskStore(database, () => siteConfig().assigneeNames),
+    local,
+    (tenant, task) => followInCalendar(tenant, task),
+  )
   const withTaskBackend = createTaskBackend({ shared, local })
   const mirror = createTasksMirror(withTaskBackend, workspaces)
   const googleFolders = [CORE_ROOT, CREDS_DIR]

@@ -111,13 +111,13 @@ export function createLocalTaskStore(file: string, now = Date.now) {
       return row ? readTaskRecord(record(row)) : null
     },
 
-    addTask(slug, input) {
+    addTask(slug, input, id = randomUUID()) {
       const { state, tenantId } = open(slug)
       const title = contract.newTitle(input)
       const fields = contract.newFields(input, 'local')
       const created = new Date(now()).toISOString()
       const task: TaskRecord = {
-        id: `${LOCAL_ID_PREFIX}${randomUUID()}`,
+        id: `${LOCAL_ID_PREFIX}${id}`,
         tenant_id: tenantId,
         title,
         ...fields,
@@ -143,8 +143,18 @@ export function createLocalTaskStore(file: string, now = Date.now) {
       return true
     },
 
+    /** The task is in the team's store, under that id. What stands below it here follows. */
+    handOver(slug: string, { id, updated_at }: TaskRecord, sharedId: string): void {
+      const { state, task, replace } = openTask(slug, id)
+      if (task.updated_at !== updated_at) throw contract.conflict('delete', id)
+      for (const row of state.tasks) {
+        if (isTask(row) && row.parent_task_id === id) row.parent_task_id = sharedId
+      }
+      replace()
+    },
+
     tasksParentSupported: () => true,
-  } satisfies TaskStore & { damagedCopy(): string | undefined }
+  } satisfies TaskStore & Record<string, unknown>
 }
 
 /** A row that names no task is left where it stands. */

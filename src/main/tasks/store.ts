@@ -22,7 +22,8 @@ export interface TaskStore {
   /** By priority, then by due date, then the newest first. */
   listTasks(tenant: string, filter?: TaskListFilter): Answer<TaskRecord[]>
   getTask(tenant: string, id: string): Answer<TaskRecord | null>
-  addTask(tenant: string, input: unknown): Answer<TaskRecord>
+  /** Asked again with the same `id`, a UUID, a store adds no second task. */
+  addTask(tenant: string, input: unknown, id?: string): Answer<TaskRecord>
   /** Null only for a change of nothing to a task that doesn't exist. */
   updateTask(
     tenant: string,

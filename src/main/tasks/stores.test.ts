@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, onTestFinished } from 'vitest'
 import {
@@ -7,9 +8,10 @@ import {
 } from '../../../stand-ins/database/server.ts'
 import type { TaskRecord } from '../../shared/tasks/types.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
-import { openDatabase } from '../database/index.ts'
+import { type Database, openDatabase } from '../database/index.ts'
 import { findDatabaseSettings } from '../database/settings.ts'
-import { createLocalTaskStore } from './local-tasks.ts'
+import { createLocalTaskStore, type LocalTaskStore } from './local-tasks.ts'
+import { settleCopies } from './settle-copies.ts'
 import type { TaskStore } from './store.ts'
 import { createSharedTaskStore } from './tasks-db.ts'
 
@@ -19,7 +21,7 @@ beforeAll(async () => {
 })
 afterAll(() => database?.stop())
 
-async function openShared(): Promise<TaskStore> {
+async function openShared(through = (query: Database['query']) => query): Promise<TaskStore> {
   await database!.run('truncate orrelin.tasks cascade')
   const folder = temporaryFolder({ 'supabase-ca.pem': database!.authority })
   const environment = { ORRELIN_PG_URL: database!.url }
@@ -27,7 +29,7 @@ async function openShared(): Promise<TaskStore> {
     findDatabaseSettings({ credentials: folder, shipped: folder, environment }),
   )
   onTestFinished(client.close)
-  return createSharedTaskStore(client, () => ['Marlo Quint'])
+  return createSharedTaskStore({ query: through(client.query) }, () => ['Marlo Quint'])
 }
 
 const openLocal = async () => createLocalTaskStore(join(temporaryFolder(), 'orrelin-tasks.json'))
@@ -209,6 +211,79 @@ describe.skipIf(!hasTestDatabase)("the team's store (needs PostgreSQL)", () => {
       'Penfra',
       'Ana',
     ])
+  })
+
+  it.each([
+    ['has taken it', true],
+    ['has not', false],
+  ])('adds a task once when the connection breaks and the database %s', async (_name, isTaken) => {
+    let breaks = 1
+    const store = await openShared((query) => async (statement, values) => {
+      if (!statement.startsWith('insert') || breaks === 0) return query(statement, values)
+      breaks -= 1
+      if (isTaken) await query(statement, values)
+      throw new Error('Connection terminated unexpectedly')
+    })
+    const added = await store.addTask('orrelin', { title: 'Order paper' })
+    expect(await store.listTasks('orrelin')).toEqual([added])
+  })
+
+  it('leaves the ids to a database that has some of another kind', async () => {
+    const store = await openShared()
+    await database!.run(`alter table orrelin.tasks rename to kept;
+      create table orrelin.tasks (like orrelin.kept including defaults);
+      alter table orrelin.tasks drop id, add id bigint generated always as identity`)
+    try {
+      expect(await store.addTask('orrelin', { title: 'Order paper' })).toMatchObject({ id: '1' })
+    } finally {
+      await database!.run('drop table orrelin.tasks; alter table orrelin.kept rename to tasks')
+    }
+  })
+
+  describe('once it is back', () => {
+    let local: LocalTaskStore
+    let shared: TaskStore
+    let settled: string[]
+    let store: TaskStore
+    let copy: TaskRecord
+
+    beforeEach(async () => {
+      local = createLocalTaskStore(join(temporaryFolder(), 'orrelin-tasks.json'))
+      shared = await openShared()
+      settled = []
+      store = settleCopies(shared, local, (_tenant, { id }) => settled.push(id))
+      // Its answer was lost.
+      const id = randomUUID()
+      const input = { title: 'Order paper', notes: 'A4', tags: ['a', 'b'] }
+      await shared.addTask('orrelin', input, id)
+      copy = local.addTask('orrelin', input, id)
+    })
+    const here = () => local.listTasks('orrelin')
+
+    it('takes over what was done to the copy of a task, which goes', async () => {
+      const child = local.addTask('orrelin', { title: 'Ask for a price', parentTaskId: copy.id })
+      const options = { ifUpdatedAt: copy.updated_at, tagsRemove: ['a'] }
+      local.updateTask('orrelin', copy.id, { notes: 'A3' }, options)
+      const [task, ...others] = await store.listTasks('orrelin')
+      expect(task).toMatchObject({ title: 'Order paper', notes: 'A3', tags: ['b'] })
+      expect([others, settled]).toEqual([[], [task!.id]])
+      expect(here()).toEqual([{ ...child, parent_task_id: task!.id }])
+      // A page may not have heard of it yet.
+      const ifUpdatedAt = task!.updated_at
+      expect(await store.completeTask('orrelin', copy.id, { ifUpdatedAt })).toMatchObject({
+        id: task!.id,
+        status: 'done',
+      })
+    })
+
+    it('overwrites nothing that the team has changed meanwhile', async () => {
+      const [task] = await shared.listTasks('orrelin')
+      const long = "update orrelin.tasks set created_at = created_at - interval '1 hour'"
+      await database!.run(`${long}, notes = 'A5'`)
+      local.updateTask('orrelin', copy.id, { notes: 'A3' }, { ifUpdatedAt: copy.updated_at })
+      expect(await store.listTasks('orrelin')).toMatchObject([{ id: task!.id, notes: 'A5' }])
+      expect(here()).toMatchObject([{ notes: 'A3' }])
+    })
   })
 
   it('works without subtasks until the database knows them', async () => {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { DEFAULT_TENANT } from '../../shared/tasks/types.ts'
 import type { TaskBook } from '../agent-work/worker-spawns.ts'
 import type { WithTaskBackend } from './backend.ts'
@@ -8,8 +9,12 @@ export function createTaskBook(
   project: () => Promise<void>,
 ): TaskBook {
   return {
-    add: (input) =>
-      withTaskBackend(async (store) => ({ task: await store.addTask(DEFAULT_TENANT, input) })),
+    add(input) {
+      const id = randomUUID()
+      return withTaskBackend(async (store) => ({
+        task: await store.addTask(DEFAULT_TENANT, input, id),
+      }))
+    },
     update: (id, patch) =>
       withTaskBackend(async (store) => {
         const ifUpdatedAt = (await store.getTask(DEFAULT_TENANT, id))?.updated_at

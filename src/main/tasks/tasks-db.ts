@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { readTaskRecord, taskContract } from '../../shared/tasks/contract.ts'
 import { TASK_OWNER_HINT_WORDS } from '../../shared/tasks/owners.ts'
 import {
@@ -6,7 +7,7 @@ import {
   type TeamMember,
   type TenantRecord,
 } from '../../shared/tasks/types.ts'
-import type { Database } from '../database/index.ts'
+import { type Database, isHangUp, isRefusedStatement } from '../database/index.ts'
 import { DatabaseNotConfigured } from '../database/settings.ts'
 import type { TaskStore } from './store.ts'
 import { sameRevision, updateStatement } from './update-statement.ts'
@@ -75,6 +76,32 @@ export function createSharedTaskStore(
     )
     if (!chain.length) throw contract.parentInvalid('missing')
     if (chain.some(({ loops }) => loops)) throw contract.parentInvalid('loop')
+  }
+
+  async function insert(row: Record<string, unknown>) {
+    const columns = Object.keys(row)
+    const places = columns.map((_, index) => `$${index + 1}`)
+    const [added] = await query(
+      `insert into orrelin.tasks (${columns}) values (${places}) returning *`,
+      Object.values(row),
+    )
+    return added!
+  }
+
+  async function insertOnce(id: string, row: Record<string, unknown>) {
+    try {
+      return await insert({ id, ...row })
+    } catch (error) {
+      // A database with ids of another kind gives them itself.
+      if (isRefusedStatement(error)) return insert(row)
+      if (!isHangUp(error)) throw error
+    }
+    // It may have been written all the same.
+    return insert({ id, ...row }).catch(async (error) => {
+      const [added] = await query('select * from orrelin.tasks where id = $1', [id])
+      if (!added) throw error
+      return added
+    })
   }
 
   async function getTask(slug: string, id: string) {
@@ -153,7 +180,7 @@ export function createSharedTaskStore(
 
     getTask,
 
-    async addTask(slug, input) {
+    async addTask(slug, input, id = randomUUID()) {
       const title = contract.newTitle(input)
       const tenant_id = await tenantId(slug)
       const { parent_task_id, ...fields } = contract.newFields(input, 'app')
@@ -169,14 +196,9 @@ export function createSharedTaskStore(
         // A database without that column still takes tasks without a parent.
         ...(parent_task_id && { parent_task_id }),
       }
-      const columns = Object.keys(row)
-      const insert = query(
-        `insert into orrelin.tasks (${columns.join(', ')})
-        values (${columns.map((_, index) => `$${index + 1}`).join(', ')}) returning *`,
-        Object.values(row),
-      )
-      const [added] = await (parent_task_id ? withParent(insert) : insert)
-      return readTaskRecord(added!)
+      const adding = insertOnce(id, row)
+      const added = await (parent_task_id ? withParent(adding) : adding)
+      return readTaskRecord(added)
     },
 
     updateTask,

@@ -1,0 +1,85 @@
+import { LOCAL_ID_PREFIX, type TaskPatch, type TaskRecord } from '../../shared/tasks/types.ts'
+import type { LocalTaskStore } from './local-tasks.ts'
+import type { TaskStore } from './store.ts'
+
+const COMPARED = [
+  'title',
+  'notes',
+  'assignee_id',
+  'assignee_name',
+  'status',
+  'priority',
+  'due',
+  'project',
+] as const satisfies (keyof TaskPatch)[]
+
+/** The database takes both times of a new task one after the other. */
+const ADDING_MS = 1000
+
+/**
+ * When the connection breaks while a task is added, the team's database may have taken it, and this
+ * machine keeps a copy. This is the team's store which, before it lists, sees whether it has such a
+ * task: then what was changed in the copy goes there, and the copy goes. `onSettled` hears of it.
+ */
+export function settleCopies(
+  shared: TaskStore,
+  local: LocalTaskStore,
+  onSettled: (tenant: string, task: TaskRecord) => void,
+): TaskStore {
+  const onlyHere = new Set<string>()
+  const settled = new Set<string>()
+  const sharedId = (localId: string) => localId.slice(LOCAL_ID_PREFIX.length)
+  /** A page may still know the task by the id of its copy. */
+  const idNow = (id: string) => (settled.has(id) ? sharedId(id) : id)
+
+  async function settle(tenant: string, copy: TaskRecord): Promise<void> {
+    const id = sharedId(copy.id)
+    let task = await shared.getTask(tenant, id)
+    if (task?.id !== id) {
+      onlyHere.add(copy.id)
+      return
+    }
+    if (copy.updated_at !== copy.created_at) {
+      // Somebody in the team has changed it too: the operator has to see both.
+      if (Date.parse(task.updated_at) - Date.parse(task.created_at) > ADDING_MS) return
+      const { patch, tags } = differences(task, copy)
+      const options = { ifUpdatedAt: task.updated_at, ...tags }
+      task = (await shared.updateTask(tenant, id, patch, options)) ?? task
+    }
+    local.handOver(tenant, copy, id)
+    settled.add(copy.id)
+    onSettled(tenant, task)
+  }
+
+  async function settleAll(tenant: string): Promise<void> {
+    const copies = local
+      .listTasks(tenant, { includeDone: true })
+      .filter(({ id }) => id.startsWith(LOCAL_ID_PREFIX) && !onlyHere.has(id))
+    await Promise.allSettled(copies.map((copy) => settle(tenant, copy)))
+  }
+
+  return {
+    ...shared,
+    async listTasks(tenant, filter) {
+      // An unreadable local file is no reason to show no tasks.
+      await settleAll(tenant).catch(() => {})
+      return shared.listTasks(tenant, filter)
+    },
+    getTask: (tenant, id) => shared.getTask(tenant, idNow(id)),
+    updateTask: (tenant, id, patch, options) =>
+      shared.updateTask(tenant, idNow(id), patch, options),
+    completeTask: (tenant, id, options) => shared.completeTask(tenant, idNow(id), options),
+    deleteTask: (tenant, id, options) => shared.deleteTask(tenant, idNow(id), options),
+  }
+}
+
+function differences(task: TaskRecord, copy: TaskRecord) {
+  const changed = COMPARED.filter((field) => task[field] !== copy[field])
+  return {
+    patch: Object.fromEntries(changed.map((field) => [field, copy[field]])),
+    tags: {
+      tagsAdd: copy.tags.filter((tag) => !task.tags.includes(tag)),
+      tagsRemove: task.tags.filter((tag) => !copy.tags.includes(tag)),
+    },
+  }
+}
