@@ -6,7 +6,8 @@ interface PromptComposerProps {
   field: RefObject<HTMLTextAreaElement | null>
   recipient: string
   canSend: boolean
-  onSend: (prompt: string) => void
+  /** False leaves the prompt where it is. */
+  onSend: (prompt: string) => boolean
 }
 
 /** A place to write longer prompts than an agent's own input line is good for. */
@@ -14,8 +15,7 @@ export function PromptComposer({ field, recipient, canSend, onSend }: PromptComp
   const [prompt, setPrompt] = useState('')
 
   function send() {
-    onSend(prompt)
-    setPrompt('')
+    if (onSend(prompt)) setPrompt('')
   }
 
   return (

@@ -3,6 +3,7 @@ import type { TerminalSessionContext } from '../../shared/terminals/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { watchPlacement } from '../widgets/placement.ts'
+import { agentWait } from './agent-wait.ts'
 import { blinkCursor } from './cursor-blink.ts'
 import { createEmulator } from './emulator.ts'
 import { isTerminalSessionHeld } from './held-sessions.ts'
@@ -312,10 +313,17 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
       terminal.focus()
     },
 
-    sendPrompt(prompt: string): void {
+    /** False when the program asks something: Enter would decide it. */
+    sendPrompt(prompt: string): boolean {
+      const screen = readLines(terminal, terminal.buffer.active.baseY)
+      if (agentWait(screen) === 'question') {
+        parts.onStatus('Click the terminal and answer it first')
+        return false
+      }
       const id = session.sessionId()
       paste(prompt)
       setTimeout(() => sendTo(id, '\r'), COMPOSER_ENTER_MS)
+      return true
     },
 
     stop(): void {
