@@ -60,18 +60,18 @@ async function visitAnotherWorkspace() {
   }, id)
 }
 
+const isFocused = (element: Element) => element === document.activeElement
+
 /** From the ask to the files it changed. */
 async function seeBuildThrough(title: string) {
-  agents.play(
-    'claude',
-    [{ print: '## Goal\nA page for the second class.' }],
-    [
-      { print: 'Which title?' },
-      { hear: true },
-      { report: { title, body: 'It lists *four* evenings.', files: ['site/class.md'] } },
-      { hang: true },
-    ],
-  )
+  agents.play('claude', claudeReply('## Goal\nA page for the second class.'), [
+    { print: 'Trust this folder?\n ❯ No, exit\n enter to confirm' },
+    { hear: true },
+    { print: '\x1b[2J\x1b[HWhich title?' },
+    { hear: true },
+    { report: { title, body: 'It lists *four* evenings.', files: ['site/class.md'] } },
+    { hang: true },
+  ])
   await page.getByRole('radio', { name: 'Build' }).check()
   const composer = page.getByRole('textbox', { name: 'Message to Hadrel' })
   await composer.fill('Make a page')
@@ -84,6 +84,12 @@ async function seeBuildThrough(title: string) {
   await work.getByText('live', { exact: true }).waitFor()
   await visitAnotherWorkspace()
   await composer.fill('Evenings at the wheel')
+  await composer.press('Enter')
+  await page.getByText("Hadrel's session asks something first.").waitFor()
+  await work.getByRole('button', { name: 'Type into the terminal' }).click()
+  await expect.poll(() => work.locator('textarea').evaluate(isFocused)).toBe(true)
+  await page.keyboard.press('Enter')
+  await work.getByText('Which title?').waitFor()
   await composer.press('Enter')
   const report = page.getByRole('region', { name: title })
   await report.getByText('site/class.md').waitFor()

@@ -44,6 +44,9 @@ export interface Spec extends Entry {
   ask: string
 }
 
+/** Of a work session that may have gone on when its page went. */
+export const OUTLIVES_PAGE = 'outlives its page'
+
 /** Where a work session was shown, or still is. */
 export interface Workbench extends Entry {
   kind: 'workbench'

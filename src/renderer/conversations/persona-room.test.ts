@@ -6,7 +6,7 @@ import type { NotificationItem } from '../../shared/notifications/types.ts'
 import type { PageState } from '../create-page-state.ts'
 import { storeWorkHandoff } from '../workbench/chat-hand-off.ts'
 import { findCompletions } from './completions.ts'
-import type { Spec } from './messages.ts'
+import { OUTLIVES_PAGE, type Spec } from './messages.ts'
 import { createPersonaRoom } from './persona-room.ts'
 import { createPersonaWorkbenches } from './workbenches.ts'
 
@@ -204,6 +204,17 @@ test('work is steered by plain text, followed in every view, and ends with its l
   expect(room.state.get().workbench?.status).toBe('ended')
   expect(room.last()).toMatchObject({ title: 'And a second one' })
   expect((await page.enter()).state.get().workbench).toBeNull()
+})
+
+test('work that outlives its page is only called ended when it is', async () => {
+  const page = openPage()
+  page.bridge.launchAgentWork.mockResolvedValueOnce({ ok: true, ...SESSION, persistent: true })
+  const room = await page.enter()
+  await launch(room)
+  expect(room.last()).toMatchObject({ kind: 'workbench', meta: OUTLIVES_PAGE })
+  page.exit('abc')
+  await settled()
+  expect(room.last()).toMatchObject({ kind: 'workbench', meta: 'session ended' })
 })
 
 test('running work is only given up when the operator agrees', async () => {

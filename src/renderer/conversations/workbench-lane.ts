@@ -1,8 +1,9 @@
 import type { WorkSession } from '../../shared/agent-work/types.ts'
 import { withoutControls } from '../../shared/terminals/typed-text.ts'
 import { findCompletions } from './completions.ts'
-import { newMessageId, newQuestion, type Workbench } from './messages.ts'
+import { newMessageId, newQuestion, OUTLIVES_PAGE, type Workbench } from './messages.ts'
 import type { PersonaRoomParts, RoomWorkbench } from './persona-room-state.ts'
+import type { PersonaWorkbenchEntry } from './workbenches.ts'
 
 const COMPLETION_ITEMS = 100
 /** A program must have taken the whole text in before the key that sends it. */
@@ -28,17 +29,18 @@ export function createWorkbenchLane(parts: WorkbenchLaneParts) {
     return workbench && workbench.status !== 'ended' ? workbench : null
   }
 
-  function messageOf({ msgId, cwd }: Pick<RoomWorkbench, 'msgId' | 'cwd'>): Workbench {
+  function messageOf({ msgId, cwd, persistent }: PersonaWorkbenchEntry): Workbench {
     const text = `${persona.name}'s workbench (${shortenWorkbenchPath(cwd)})`
-    return { kind: 'workbench', id: msgId, text, cwd, meta: '' }
+    return { kind: 'workbench', id: msgId, text, cwd, meta: persistent ? OUTLIVES_PAGE : '' }
   }
 
-  function launched({ sessionId, cwd, workspaceId: buildWorkspaceId }: WorkSession): void {
+  function launched({ sessionId, cwd, persistent, ...session }: WorkSession): void {
     const entry = {
       sessionId,
       agentId: persona.id,
       workspaceId,
-      buildWorkspaceId,
+      buildWorkspaceId: session.workspaceId,
+      persistent,
       msgId: newMessageId(),
       cwd,
       launchTs: new Date().toISOString(),

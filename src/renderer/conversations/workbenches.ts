@@ -13,6 +13,8 @@ export interface PersonaWorkbenchEntry {
   /** The message in which it shows. */
   msgId: string
   cwd: string
+  /** It goes on without the page. */
+  persistent: boolean
   /** ISO 8601. */
   launchTs: string
   status: 'live' | 'done' | 'ended'
