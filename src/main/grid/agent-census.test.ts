@@ -82,6 +82,29 @@ test('subagents are told apart by how they were started and how they ended', () 
   ])
 })
 
+test('one line may tell of several subagents, and one notice of all that were stopped', () => {
+  const launched = (agent: string) =>
+    `Async agent launched successfully.\nagentId: ${agent} (internal ID - do not mention to user.)`
+  const ids = ['agent-1', 'agent-2', 'agent-3', 'agent-4']
+  const notice = (names: string[], rest: string) =>
+    `<task-notification>\n${names.map((id) => `<task-id>${id}</task-id>\n`).join('')}${rest}\n</task-notification>`
+  const content = [
+    notice(['agent-1'], '<status>completed</status>\n<result>fine</result>'),
+    notice(['agent-2'], '<status>completed</status>\n<result>late</result>'),
+    notice(['agent-3', 'agent-4'], '<status>stopped</status>'),
+  ].join('\n')
+  const children = parseChildren([
+    ...ids.flatMap((id) => [spawned(id, 0), answered(id, 0, launched(id))]),
+    JSON.stringify({ type: 'user', timestamp: at(2), message: { content } }),
+  ])
+  expect(children.map(({ status, resultTail }) => [status, resultTail])).toEqual([
+    ['finished', 'fine'],
+    ['finished', 'late'],
+    ['failed', null],
+    ['failed', null],
+  ])
+})
+
 test.each([
   ['soon after the last one ended', [answered('a', 1, 'ok')], 1.75, ['a', 'b'], 0],
   ['after a pause', [answered('a', 1, 'ok')], 1.8, ['b'], 1],

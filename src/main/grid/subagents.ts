@@ -80,14 +80,17 @@ export function parseChildren(lines: readonly string[]): SubagentChild[] {
     }
   }
 
-  function readNotice(line: string, row: Record<string, unknown>): void {
+  /** A session that was taken up again tells in one notice of all that its end has stopped. */
+  function readNotice(notice: string, row: Record<string, unknown>): void {
     const between = (tag: string, content: string) =>
-      new RegExp(`<${tag}>(${content})</${tag}>`).exec(line)?.[1]
-    const child = byAgent.get(between('task-id', '[^<]*')?.trim() ?? '')
-    if (child?.status !== 'running') return
-    const failed = /fail|error|cancel/.test(between('status', '[a-z_]+') ?? '')
-    end(child, failed, timeOf(row.timestamp), between('result', '.*?') ?? '')
-    child.tokens = Number(between('subagent_tokens', '\\d+')) || null
+      new RegExp(`<${tag}>(${content})</${tag}>`).exec(notice)?.[1]
+    const failed = /fail|error|cancel|kill|stop/.test(between('status', '[a-z_]+') ?? '')
+    for (const [, id] of notice.matchAll(/<task-id>([^<]*)<\/task-id>/g)) {
+      const child = byAgent.get(id!.trim())
+      if (child?.status !== 'running') continue
+      end(child, failed, timeOf(row.timestamp), between('result', '.*?') ?? '')
+      child.tokens = Number(between('subagent_tokens', '\\d+')) || null
+    }
   }
 
   for (const line of lines) {
@@ -97,7 +100,8 @@ export function parseChildren(lines: readonly string[]): SubagentChild[] {
     const row = mayMatter ? parseRow(line) : null
     if (row?.type === 'assistant') readSpawns(row)
     if (row?.type === 'user') readResults(row)
-    if (row && isNotice) readNotice(line, row)
+    if (!row || !isNotice) continue
+    for (const notice of line.split('<task-notification>')) readNotice(notice, row)
   }
   return children.slice(0, MAX_CHILDREN)
 }
