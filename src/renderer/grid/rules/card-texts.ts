@@ -86,14 +86,19 @@ export function isWorking(state: GridState, key: string, now = Date.now()): bool
 
 /** What the card says when its session doesn't follow the folder's policy. */
 export function mismatch(
-  { cloud, host }: Pick<GridState, 'cloud' | 'host'>,
+  { root, cloud, host }: Pick<GridState, 'root' | 'cloud' | 'host'>,
   persistent: boolean,
 ): { label: string; tip: string } | null {
   if (persistent === cloud) return null
   if (persistent) {
+    // Among the sessions of all folders there is no policy to match.
+    const reason =
+      root === null
+        ? ''
+        : ' — this folder is not set to cloud, so it does not match the folder policy'
     return {
       label: 'persistent',
-      tip: 'Runs in a detached tmux session (survives reload and quit) — this folder is not set to cloud, so it does not match the folder policy. Closing the card kills the tmux session.',
+      tip: `Runs in a detached tmux session (survives reload and quit)${reason}. Closing the card kills the tmux session.`,
     }
   }
   return {
