@@ -32,13 +32,15 @@ afterAll(async () => {
 
 const card = (name: string) => app.page.getByRole('article', { name, exact: true })
 
-/** What the terminal of a card shows: a screen of cells has no text to look for. */
-function shown(terminalCard: Locator): Promise<string> {
+function probe(terminalCard: Locator): Promise<ReturnType<TerminalProbe['snapshot']>> {
   return terminalCard.locator('.xterm').evaluate((element) => {
     const host = element.parentElement as HTMLElement & { __KELVO_OS_TERMINAL_QA__: TerminalProbe }
-    return host.__KELVO_OS_TERMINAL_QA__.snapshot().visibleText
+    return host.__KELVO_OS_TERMINAL_QA__.snapshot()
   })
 }
+
+/** What the terminal of a card shows: a screen of cells has no text to look for. */
+const shown = async (terminalCard: Locator) => (await probe(terminalCard)).visibleText
 
 async function lastCount(terminalCard: Locator): Promise<number> {
   return Number([...(await shown(terminalCard)).matchAll(/^count-(\d+)$/gm)].at(-1)?.[1] ?? 0)
@@ -109,6 +111,17 @@ test('on a zoomed canvas the wheel over a terminal goes back through its history
   await expect.poll(() => shown(card('Terminal'))).not.toContain('\n500\n')
   await page.mouse.wheel(0, 800)
   await expect.poll(() => shown(card('Terminal'))).toContain('\n500\n')
+})
+
+test('a program that fills the screen of a small card leaves nothing above it', async () => {
+  const { page } = app
+  const terminal = card('Terminal')
+  await terminal.locator('.xterm').click()
+  await page.keyboard.type("printf '\\e[?1049h'; seq 100\n")
+  await expect.poll(() => shown(terminal)).toContain('\n100\n')
+  expect(await probe(terminal)).toMatchObject({ baseY: 0 })
+  await page.keyboard.type("printf '\\e[?1049l'\n")
+  await expect.poll(() => shown(terminal)).not.toContain('\n100\n')
 })
 
 test('space moves the canvas, also when a button was pressed last', async () => {

@@ -70,6 +70,9 @@ export function createEmulator(host: HTMLElement, options: ITerminalOptions, use
   for (const addon of [fitting, search, serializer, new Unicode11Addon()]) terminal.loadAddon(addon)
   // Programs count two columns for an emoji; by default the emulator counts one, and lines drift.
   terminal.unicode.activeVersion = '11'
+  terminal.buffer.onBufferChange(({ type }) => {
+    if (type === 'alternate') trimScreen(terminal)
+  })
   terminal.open(host)
   if (useGpu) loadGpuRenderer(terminal)
 
@@ -115,6 +118,15 @@ export function createEmulator(host: HTMLElement, options: ITerminalOptions, use
         excludeAltBuffer: true,
       }),
   }
+}
+
+/**
+ * In a terminal that was higher once, the alternate screen keeps lines that left it, with a bar to
+ * scroll through them. The emulator counts its lines anew whenever this option changes.
+ */
+function trimScreen({ options }: Terminal): void {
+  options.scrollback = TERMINAL_SCROLLBACK_LINES + 1
+  options.scrollback = TERMINAL_SCROLLBACK_LINES
 }
 
 /** Without a graphics card the browser draws WebGL by itself, far slower than plain elements. */
