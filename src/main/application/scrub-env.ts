@@ -13,7 +13,7 @@ const SECRET_NAMES = [
  */
 const AGENT_SESSION_MARKERS = /^(?:CLAUDECODE|CLAUDE_PID|CLAUDE_EFFORT|AI_AGENT|CLAUDE_CODE_.*)$/
 
-const SECRET_VALUES = SECRET_SHAPES.filter((shape) => !shape.publishable).map(
+const SECRET_VALUES = SECRET_SHAPES.filter((shape) => !shape.publishable && !shape.vague).map(
   (shape) => shape.pattern,
 )
 

@@ -1,8 +1,9 @@
 /**
  * Shapes of the secrets that are told by their beginning, by their form or by the name beside them.
- * Names alone tell nothing: a text may speak of them, and a commit is refused for each find. One table serves the environment of
- * children, logs, saved transcripts and scrollback, and commits, so that none of them misses a
- * shape the others know.
+ * Names alone tell nothing: a text may speak of them, and a commit is refused for each find.
+ *
+ * One table serves the environment of children, logs, saved transcripts and scrollback, and commits,
+ * so that none of them misses a shape the others know.
  *
  * Whatever a program prints is run through these on the main thread: each must stay linear on
  * hostile text.
@@ -14,7 +15,7 @@ interface SecretShape {
   mask: string
   /** Made to be published: masked in text that is kept, but children may have it. */
   publishable?: true
-  /** Too much like ordinary text to refuse a commit for it: masked only, and kept from children. */
+  /** Too much like ordinary text to refuse a commit, or a child its setting: only masked. */
   vague?: true
 }
 
@@ -24,8 +25,10 @@ const VALUE = '$1[REDACTED]'
 
 /** Between a name and its value, also in JSON and in JSON within a text. */
 const IS = String.raw`["'\\]{0,4}\s{0,4}[:=]\s{0,4}["'\\]{0,4}`
-/** No word, placeholder or expression looks like it. */
-const MADE_UP = String.raw`(?:[0-9a-f]{32,}|(?=[\w+/~-]{0,60}\d)(?=[\w+/~-]{0,60}[a-z])(?=[\w+/~-]{0,60}[A-Z])[\w+/~-]{16,}={0,2})(?![\w+/~(-]|\.\.|…)`
+/** Long, and of digits and letters of both cases: no word, placeholder or expression looks like it. */
+const MIXED = ['\\d', '[a-z]', '[A-Z]'].map((sign) => `(?=[\\w+/~-]{0,60}${sign})`).join('')
+const MADE_UP = String.raw`(?:[0-9a-f]{32,}|${MIXED}[\w+/~-]{16,}={0,2})(?![\w+/~(-]|\.\.|…)`
+/** A command up to its password. */
 const MYSQL = String.raw`((?:mysql(?:dump|admin)?|mariadb(?:-dump|-admin)?) (?:(?!mysql|mariadb)[^\n|;&]){0,400}?\s-p["']?)`
 /** The users "username", "Aladdin" and others that every manual shows. */
 const NO_EXAMPLE = '(?!dXNlcm5hbWU6|dXNlcjpw|QWxhZGRpbjp|czZCaGRSa3F0Mz)'
