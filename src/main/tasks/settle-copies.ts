@@ -26,22 +26,22 @@ export function settleCopies(
   local: LocalTaskStore,
   onSettled: (tenant: string, task: TaskRecord) => void,
 ): TaskStore {
+  /** Nothing is to be done about them. */
   const onlyHere = new Set<string>()
   const settled = new Set<string>()
   const sharedId = (localId: string) => localId.slice(LOCAL_ID_PREFIX.length)
   /** A page may still know the task by the id of its copy. */
   const idNow = (id: string) => (settled.has(id) ? sharedId(id) : id)
 
-  async function settle(tenant: string, copy: TaskRecord): Promise<void> {
-    const id = sharedId(copy.id)
-    let task = await shared.getTask(tenant, id)
-    if (task?.id !== id) {
-      onlyHere.add(copy.id)
-      return
-    }
+  async function settle(tenant: string, copy: TaskRecord, found: TaskRecord): Promise<void> {
+    const { id } = found
+    let task = found
     if (copy.updated_at !== copy.created_at) {
       // Somebody in the team has changed it too: the operator has to see both.
-      if (Date.parse(task.updated_at) - Date.parse(task.created_at) > ADDING_MS) return
+      if (Date.parse(task.updated_at) - Date.parse(task.created_at) > ADDING_MS) {
+        onlyHere.add(copy.id)
+        return
+      }
       const { patch, tags } = differences(task, copy)
       const options = { ifUpdatedAt: task.updated_at, ...tags }
       task = (await shared.updateTask(tenant, id, patch, options)) ?? task
@@ -51,18 +51,32 @@ export function settleCopies(
     onSettled(tenant, task)
   }
 
-  async function settleAll(tenant: string): Promise<void> {
-    const copies = local
-      .listTasks(tenant, { includeDone: true })
-      .filter(({ id }) => id.startsWith(LOCAL_ID_PREFIX) && !onlyHere.has(id))
-    await Promise.allSettled(copies.map((copy) => settle(tenant, copy)))
+  function possibleCopies(tenant: string): TaskRecord[] {
+    try {
+      return local
+        .listTasks(tenant, { includeDone: true })
+        .filter(({ id }) => id.startsWith(LOCAL_ID_PREFIX) && !onlyHere.has(id))
+    } catch {
+      // A local file that can't be read is no reason to show no tasks.
+      return []
+    }
+  }
+
+  async function settleAll(tenant: string, copies: TaskRecord[]): Promise<void> {
+    const tasks = await shared.listTasks(tenant, { includeDone: true })
+    const byId = new Map(tasks.map((task) => [task.id, task]))
+    for (const copy of copies) {
+      const task = byId.get(sharedId(copy.id))
+      if (task) await settle(tenant, copy, task).catch(() => {})
+      else onlyHere.add(copy.id)
+    }
   }
 
   return {
     ...shared,
     async listTasks(tenant, filter) {
-      // An unreadable local file is no reason to show no tasks.
-      await settleAll(tenant).catch(() => {})
+      const copies = possibleCopies(tenant)
+      if (copies.length) await settleAll(tenant, copies)
       return shared.listTasks(tenant, filter)
     },
     getTask: (tenant, id) => shared.getTask(tenant, idNow(id)),
