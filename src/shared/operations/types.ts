@@ -13,7 +13,8 @@ export interface RunEvent {
   command?: string
   commandSlug?: string
   rc?: number | null
-  log?: string
+  /** The run's log, an absolute path. */
+  log?: string | null
   [extra: string]: unknown
 }
 

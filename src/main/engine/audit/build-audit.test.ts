@@ -80,11 +80,12 @@ test('asks of a job only what its kind can have', () => {
   expect(codes(frame, item('A', LINKED, { ...unscheduled, kind: 'always' }))).toEqual([
     'info log-not-linked',
   ])
-  const lastRun = { ts: '', tMs: NOW, label: 'A', rc: 2, log: 'logs/a.log' } as RunEvent
+  const log = join(frame.coreRoot, 'logs/a.log')
+  const lastRun: RunEvent = { ts: '', tMs: NOW, label: 'A', rc: 2, log }
   expect(audit(frame, item('A', LINKED, { lastRun })).issues[0]).toMatchObject({
     severity: 'critical',
     message: 'Last run exited 2.',
-    actionPath: join(frame.coreRoot, 'logs/a.log'),
+    actionPath: log,
     missingPath: null,
   })
 })

@@ -84,15 +84,9 @@ export function auditAutomation(
     'last-run-failed',
     `Last run exited ${exitCode}.`,
     'kelvo run event',
-    runLog(frame, item),
+    item.lastRun?.log ?? null,
   )
   return findings
-}
-
-/** Jobs run in the Core and may name their log as seen from there. */
-function runLog(frame: EngineFrame, { lastRun }: ScheduleItem): string | null {
-  const log = lastRun?.log
-  return typeof log === 'string' ? resolveReference(frame, log) : null
 }
 
 function missingReference(

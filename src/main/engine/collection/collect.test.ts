@@ -27,7 +27,7 @@ test('joins each automation with its newest run, whatever the feed calls it', ()
     'orrelin-mind/runtime/kelvo/runs.jsonl': [
       event(1, 'daily-digest', { rc: 1 }),
       event(2, 'nightly', { commandSlug: 'sync-leads' }),
-      event(3, 'daily-digest', { rc: 0 }),
+      event(3, 'daily-digest', { rc: 0, log: 'logs/digest.log' }),
       '{"ts":"2026-01-01T04:00:00Z"}',
       '{"ts":"some day","label":"daily-digest"}',
       'null',
@@ -40,7 +40,11 @@ test('joins each automation with its newest run, whatever the feed calls it', ()
     ['Leads', '2026-01-01T02:00:00Z'],
     ['Unknown', undefined],
   ])
-  expect(schedule.events).toHaveLength(3)
+  expect(schedule.events.map(({ log }) => log)).toEqual([
+    join(frame.coreRoot, 'logs/digest.log'),
+    null,
+    null,
+  ])
 })
 
 test('takes the schedule from the audited inventory', () => {

@@ -3,6 +3,7 @@ import { hyphenate } from '../../../shared/hyphenate.ts'
 import type { RunEvent, ScheduleItem, ScheduleSummary } from '../../../shared/operations/types.ts'
 import { isRecord } from '../../../shared/values.ts'
 import { safeReadJsonlTail } from '../../application/json-lines.ts'
+import { resolveReference } from '../automation-index/references.ts'
 import type { EngineFrame } from '../core/frame.ts'
 
 const EVENTS_READ = 500
@@ -11,13 +12,17 @@ const EVENTS_KEPT = 80
 /** The newest events of the feed that the Core's job runner writes, newest first. */
 export function readRunEvents(frame: EngineFrame): RunEvent[] {
   const rows = safeReadJsonlTail(frame.locate('orrelin-mind/runtime/kelvo/runs.jsonl'), EVENTS_READ)
-  return rows.flatMap((row) => readEvent(row) ?? []).sort((a, b) => b.tMs - a.tMs)
+  return rows.flatMap((row) => readEvent(frame, row) ?? []).sort((a, b) => b.tMs - a.tMs)
 }
 
-function readEvent(row: unknown): RunEvent | null {
+function readEvent(frame: EngineFrame, row: unknown): RunEvent | null {
   if (!isRecord(row) || typeof row.ts !== 'string' || typeof row.label !== 'string') return null
-  const tMs = Date.parse(row.ts)
-  return Number.isNaN(tMs) || !row.label ? null : { ...row, ts: row.ts, label: row.label, tMs }
+  const { ts, label } = row
+  const tMs = Date.parse(ts)
+  if (Number.isNaN(tMs) || !label) return null
+  // Jobs run in the Core and may name their log as seen from there.
+  const log = typeof row.log === 'string' ? resolveReference(frame, row.log) : null
+  return { ...row, ts, label, tMs, log }
 }
 
 /** Joins each item with its latest run. Feed and registry name a job differently, so names are compared loosely. */
