@@ -86,6 +86,26 @@ test('a job becomes late by the clock alone, and only when its runs are known fo
   ])
 })
 
+test.each([
+  ['*/5 * * * *', '07:01', '07:20', '07:05'],
+  ['*/15 * * * *', '07:01', '07:30', '07:15'],
+  ['0 * * * *', '07:01', '08:15', '08:00'],
+])(
+  'a dead job due at %s stays late, since the first run it missed',
+  (schedule, last, grace, due) => {
+    const newest = { ...run(last, 'probe'), tMs: at(last) }
+    const others = collect([job('Probe', { schedule, lastRun: newest })], [run('08:00', 'other')])
+    for (const core of [collect([job('Probe', { schedule })], [newest]), others]) {
+      const [id] = core.matches.keys()
+      const entryAt = (time: number) => followClock(core, time).lateEntries.get(id!)
+      expect(entryAt(at(grace))).toMatchObject({ late: false })
+      for (let time = at(grace) + 60_000; time < at('23:59'); time += 7 * 60_000) {
+        expect(entryAt(time)).toEqual({ prevFireMs: at(due), hasRunSince: false, late: true })
+      }
+    }
+  },
+)
+
 test('what comes next is what runs within the hour', () => {
   const jobs = ['08:01', '07:30', '07:00', '07:59', '07:20', '07:40']
   const core = collect(jobs.map((time) => job(time, { nextFireMs: at(time) })))
