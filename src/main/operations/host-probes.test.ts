@@ -1,8 +1,11 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
 import { temporaryFolder } from '../application/test-folder.ts'
-import { hostProbes } from './host-probes.ts'
+import { type HostProbe, hostProbes } from './host-probes.ts'
+
+type Share = [pid: number, percent: number]
 
 test('tells sessions with their effort, however long their command lines are', () => {
   const brief = 'Paint the vase. '.repeat(900)
@@ -23,14 +26,29 @@ test('tells sessions with their effort, however long their command lines are', (
   ])
 })
 
-test.runIf(process.platform === 'linux')('Linux answers in the same form as macOS', () => {
-  const run = ([program, ...args]: [string, ...string[]]) => execFileSync(program, args).toString()
+describe.runIf(process.platform === 'linux')('on Linux', () => {
   const { swap, cpuHogs, memoryHogs } = hostProbes('linux')
-  expect(run(swap)).toMatch(/^total = [\d.]+M {2}used = [\d.]+M {2}free = [\d.]+M\n$/)
-  const rows = run(cpuHogs).trim().split('\n').slice(1)
-  expect(rows.filter((row) => row.endsWith(' ps'))).toEqual([])
-  const shares = rows.map((line) => Number(line.trim().split(/\s+/)[1]))
-  expect(shares.length).toBeGreaterThan(1)
-  expect(shares).toEqual(shares.toSorted((a, b) => b - a))
-  expect(run(memoryHogs)).toMatch(/^(?:\s*\d+\s+\d+\s+[\d.]+\s+\S.*\n){2,8}$/)
+  const run = ([program, ...args]: HostProbe) => execFileSync(program, args).toString()
+
+  test('answers in the same form as macOS', () => {
+    expect(run(swap)).toMatch(/^total = [\d.]+M {2}used = [\d.]+M {2}free = [\d.]+M\n$/)
+    expect(run(cpuHogs)).toMatch(/^PID %CPU RSS COMMAND\n(?:\d+ \d+\.\d \d+ \S.*\n){2,7}$/)
+    expect(run(memoryHogs)).toMatch(/^(?:\d+ \d+ \d+\.\d \S.*\n){2,8}$/)
+  })
+
+  test('names what is busy now, not what was', async () => {
+    const work = 'const end = Date.now() + 1000; while (Date.now() < end);'
+    const idle = spawn(process.execPath, ['-e', `${work} console.log(); process.stdin.resume()`])
+    const busy = spawn(process.execPath, ['-e', 'console.log(); while (true);'])
+    onTestFinished(() => {
+      idle.kill()
+      busy.kill('SIGKILL')
+    })
+    await Promise.all([once(idle.stdout, 'data'), once(busy.stdout, 'data')])
+    const rows = run(cpuHogs).trim().split('\n').slice(1)
+    const shares = new Map(rows.map((row) => row.split(' ').slice(0, 2).map(Number) as Share))
+    expect([...shares.values()]).toEqual([...shares.values()].toSorted((a, b) => b - a))
+    expect(shares.values().next().value).toBeGreaterThan(10)
+    expect(shares.get(idle.pid!) ?? 0).toBeLessThan(10)
+  })
 })
