@@ -21,7 +21,6 @@ export function NotificationRow({ entry, decisions, isUnread, onDecide }: Notifi
   const { title, approval, gate, ts, requiresApproval, level = 'info' } = item
   const body = item.body || item.line
   const decision = describeDecision(item, decisions)
-  const isDecidedHere = decision !== '' && approval && !APPROVAL_TONES[approval.status]
   // The next row moves up at once.
   const decide = (action: 'approve' | 'reject') => (press: MouseEvent) => {
     if (isFirstPress(press)) onDecide(item, action)
@@ -33,7 +32,7 @@ export function NotificationRow({ entry, decisions, isUnread, onDecide }: Notifi
         <strong>{title || '(untitled)'}</strong>
         {isUnread(item) && <SpokenOnly>new</SpokenOnly>}
         {count > 1 && <span title={`${count} identical events, newest shown`}>×{count}</span>}
-        {approval && !isDecidedHere && (
+        {approval && (
           <Chip tone={APPROVAL_TONES[approval.status] ?? 'warn'}>{describeApproval(approval)}</Chip>
         )}
         {requiresApproval && gate && <Chip>{gate}</Chip>}

@@ -1,7 +1,9 @@
+import { useRef } from 'react'
 import type { ApprovalRecord, RunnerDecision } from '../../shared/runner/types.ts'
 import { Button } from '../widgets/Button.tsx'
 import { Chip } from '../widgets/Chip.tsx'
 import { isFirstPress } from '../widgets/first-press.ts'
+import { useKeptFocus } from '../widgets/focus-return.ts'
 import { formatRelativeAge } from '../widgets/formatters.ts'
 import { runGateClass } from './outcomes.ts'
 import styles from './Runs.module.css'
@@ -18,8 +20,15 @@ interface ApprovalCardProps {
 
 export function ApprovalCard({ approval, state, ...steps }: ApprovalCardProps) {
   const { automation, agent, gates, createdAt, summary, actions } = approval
+  const card = useRef<HTMLElement>(null)
+  const keptFocus = useKeptFocus(card)
   return (
-    <article aria-label={automation || 'automation'} className={styles.approval}>
+    <article
+      ref={card}
+      aria-label={automation || 'automation'}
+      className={styles.approval}
+      {...keptFocus}
+    >
       <header className={styles.line}>
         <strong>{automation || 'automation'}</strong>
         {agent && <span className={styles.agent}>{agent}</span>}

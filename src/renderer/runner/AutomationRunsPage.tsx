@@ -1,3 +1,4 @@
+import type { ApprovalRecord } from '../../shared/runner/types.ts'
 import { kelvoOS } from '../bridge.ts'
 import { Button } from '../widgets/Button.tsx'
 import { Note } from '../widgets/Note.tsx'
@@ -22,11 +23,15 @@ export function AutomationRunsPage() {
   // The runner itself answers this one, maybe slowly: nothing else waits for it.
   const connectors = useRequest('runner-connectors', kelvoOS.getRunnerConnectors, POLLING)
   const reload = () => Promise.all([log.refresh(), held.refresh()])
-  const { stateOf, confirming, setConfirming, decide } = useDecisions(reload)
+  const { stateOf, confirming, setConfirming, decide, forgetAnswers } = useDecisions(reload)
 
   const runs = log.value?.runs ?? []
-  const pending = held.value?.approvals.filter(({ status }) => status === 'pending') ?? []
-  const waiting = pending.length > 0 ? ` · ${pending.length}` : ''
+  const isDecided = ({ id }: ApprovalRecord) => stateOf(id).decided !== undefined
+  const shown = (held.value?.approvals ?? []).filter(
+    (approval) => approval.status === 'pending' || isDecided(approval),
+  )
+  const waitingCount = shown.filter((approval) => !isDecided(approval)).length
+  const waiting = waitingCount > 0 ? ` · ${waitingCount}` : ''
   return (
     <Page
       title={`Automation Runs${waiting && `${waiting} to approve`}`}
@@ -34,6 +39,7 @@ export function AutomationRunsPage() {
       actions={
         <Button
           onClick={() => {
+            forgetAnswers()
             void reload()
             void connectors.refresh()
           }}
@@ -51,13 +57,13 @@ export function AutomationRunsPage() {
       {log.value && <ProofStrip counts={log.value.counts} />}
       <ConnectorsPanel report={connectors.value} error={connectors.error?.message} />
       <TitledPanel title={`Approvals inbox${waiting}`}>
-        {pending.length === 0 && (
+        {shown.length === 0 && (
           <p className={styles.muted}>
             No held actions waiting. When a run proposes a gated action, it pauses here for your
             sign-off.
           </p>
         )}
-        {pending.map((approval) => (
+        {shown.map((approval) => (
           <ApprovalCard
             key={approval.id}
             approval={approval}
