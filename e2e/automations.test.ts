@@ -108,6 +108,9 @@ test('the editor asks before it replaces what others wrote, and says what an edi
   await page.keyboard.press('Escape')
   await button('Discard changes').click()
   await editor.waitFor({ state: 'detached' })
+  // The button that opened it went with its row.
+  await page.keyboard.press('/')
+  await expect.poll(() => page.locator('input:focus').getAttribute('type')).toBe('search')
 })
 
 test('a folder brings its jobs along as drafts, which keys create and Escape leaves', async () => {

@@ -87,6 +87,25 @@ test('the canon is marked as reviewed and committed alone, unless it changed mea
   expect(files.toString().trim().split(/\n+/)).toEqual(['security: mark canon reviewed', CANON])
 })
 
+test('a changed posture is told, and an answered risk or tour leaves the keys in its panel', async () => {
+  await page.getByRole('button', { name: 'Don’t show again' }).first().press('Enter')
+  const focusedPanel = () =>
+    page.evaluate(() => document.activeElement?.closest<HTMLElement>('[data-view]')?.dataset.view)
+  await expect.poll(focusedPanel).toBe('security')
+  const risks = page.getByRole('region', { name: 'Risk Queue' })
+  await risks.getByRole('button', { name: 'Google OAuth client missing' }).click()
+  await risks.getByRole('button', { name: 'Acknowledge' }).press('Enter')
+  await risks.getByText('1 acknowledged').waitFor()
+  expect(await risks.evaluate((element) => element === document.activeElement)).toBe(true)
+
+  appendFileSync(join(app.core, CANON), '- Count the glazes\n')
+  await page.getByRole('button', { name: 'Refresh security posture' }).click()
+  await page
+    .getByRole('status')
+    .filter({ hasText: /Posture changed since last check — .*refreshed/ })
+    .waitFor({ state: 'attached' })
+})
+
 test('a posture that fails to load keeps the last good one, and leaves no trace in the journal', async () => {
   const journal = () =>
     page.evaluate(() => window.kelvoOS.readPageState('orrelin.security.history.v1'))

@@ -6,7 +6,6 @@ import { MonitorAnnouncements } from './MonitorAnnouncements.tsx'
 import { MonitorDialogs } from './MonitorDialogs.tsx'
 import { PopulatedView } from './PopulatedView.tsx'
 import { MonitorContext } from './state/monitor-context.ts'
-import { useKeptFocus } from './state/use-kept-focus.ts'
 import { type MonitorSources, useMonitor } from './state/use-monitor.ts'
 
 /** Where a letter is text, or means something else. */
@@ -15,7 +14,6 @@ const OWN_KEYS = 'input, textarea, select, [contenteditable="true"], dialog, [ro
 export function AutomationsMonitor(sources: MonitorSources) {
   const root = useRef<HTMLElement>(null)
   const { monitor, now } = useMonitor(root, sources)
-  useKeptFocus(root)
   const { actions } = monitor
   const { snapshot, drafts, registry } = now
   const isRegistryKnown = snapshot.schedule.total > 0 || registry?.found === true

@@ -6,7 +6,10 @@ interface SecurityToast {
 }
 
 const TOAST_MS = 5000
-/** Emptied before, the region is read out again when the text repeats. */
+/**
+ * Emptied before, the region is read out again when the text repeats. What is said meanwhile is read
+ * out with it.
+ */
 const ANNOUNCE_DELAY_MS = 30
 
 /** What the page says in passing: to be seen, and to be heard. */
@@ -18,10 +21,15 @@ export function useMessages() {
   const { clear, ...say } = useMemo(() => {
     let announcing: ReturnType<typeof setTimeout> | undefined
     let showing: ReturnType<typeof setTimeout> | undefined
+    let unsaid: string[] = []
     function announce(text: string): void {
       clearTimeout(announcing)
       setAnnouncement('')
-      announcing = setTimeout(() => setAnnouncement(text), ANNOUNCE_DELAY_MS)
+      unsaid.push(text)
+      announcing = setTimeout(() => {
+        setAnnouncement(unsaid.join('. '))
+        unsaid = []
+      }, ANNOUNCE_DELAY_MS)
     }
     function showToast(text: string, undo?: () => void): void {
       clearTimeout(showing)

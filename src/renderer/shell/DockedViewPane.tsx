@@ -117,6 +117,11 @@ function OnceLoaded({ run }: { run: () => void }) {
   return null
 }
 
+/** Whether it is still there to take the focus. */
+function isUsable(element: Element): boolean {
+  return element.checkVisibility() && !element.matches(':disabled')
+}
+
 /**
  * What is typed goes to the panel in front: to the control that had the focus last, else to the one
  * that keys scroll or edit. Only from another panel or from nowhere: whoever walks through the
@@ -138,7 +143,7 @@ function usePaneFocus(inFront: boolean, tornOut: boolean) {
       if (focused?.matches('body *') && !focused.closest('[data-panel-id]')) return
       element.focus({ preventScroll: true })
     }
-    if (last.current?.isConnected) last.current.focus({ preventScroll: true })
+    if (last.current && isUsable(last.current)) last.current.focus({ preventScroll: true })
     else {
       element
         .querySelector<HTMLElement>('[tabindex="0"], [contenteditable="true"]')
@@ -146,6 +151,22 @@ function usePaneFocus(inFront: boolean, tornOut: boolean) {
         ?.focus({ preventScroll: true, focusVisible: false })
     }
   }
+  const latestTake = useRef(take)
+  latestTake.current = take
+
+  // A control may go with the press that it answers. React reports no blur of what it removes.
+  useEffect(() => {
+    const element = pane.current!
+    const onFocusOut = ({ target, relatedTarget }: globalThis.FocusEvent) => {
+      const page = element.ownerDocument
+      if (relatedTarget) return
+      page.defaultView?.requestAnimationFrame(() => {
+        if (page.activeElement === page.body && !isUsable(target as Element)) latestTake.current()
+      })
+    }
+    element.addEventListener('focusout', onFocusOut)
+    return () => element.removeEventListener('focusout', onFocusOut)
+  }, [])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it acts when the panel comes in front, and when it has moved to another window, which takes the focus from it.
   useEffect(() => {

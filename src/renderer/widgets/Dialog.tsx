@@ -40,7 +40,11 @@ export function Dialog({
   useLayoutEffect(() => {
     const element = dialog.current!
     element.showModal()
-    return () => element.close()
+    return () => {
+      // Whatever lies beneath an open dialog can't take the focus.
+      for (const inner of element.querySelectorAll('dialog')) inner.close()
+      element.close()
+    }
   }, [])
   useDialogHotkeys(dialog, (action) => {
     const act = { 'toggle-focus': onSubmit, save: onSave }[action as string]

@@ -1,5 +1,6 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { Button } from '../../widgets/Button.tsx'
+import { useKeptFocus } from '../../widgets/focus-return.ts'
 import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { TitledPanel } from '../../widgets/TitledPanel.tsx'
 import { phiStateOf } from '../model/provenance.ts'
@@ -22,6 +23,9 @@ interface RiskQueuePanelProps {
 export function RiskQueuePanel({ active, acked, onAcknowledge, onRestore }: RiskQueuePanelProps) {
   const { posture, isFirstLoad } = useSecurityPage()
   const [showsAcked, setShowsAcked] = useState(false)
+  const panel = useRef<HTMLElement>(null)
+  // An answered row goes elsewhere, and its buttons with it.
+  const keptFocus = useKeptFocus(panel)
   const counts = `${active.length} active${acked.length > 0 ? ` · ${acked.length} acknowledged` : ''}`
   const meta = posture
     ? active.length + acked.length === 0
@@ -32,6 +36,8 @@ export function RiskQueuePanel({ active, acked, onAcknowledge, onRestore }: Risk
       : 'posture unavailable'
   return (
     <TitledPanel
+      ref={panel}
+      {...keptFocus}
       title="Risk Queue"
       className="wide"
       meta={meta}
