@@ -28,25 +28,27 @@ export interface AgentContents {
 
 /** Reads the folder once. Throws when it can't be listed. */
 export function readContents(folder: string): (agentId: string) => AgentContents {
-  if (isPerAgentCore(folder)) return (agentId) => readAgentFolder(folder, agentId)
-  const shares = shareOutEntries(folder)
+  const hasAgentFolders = isPerAgentCore(folder)
+  const shares = shareOutEntries(folder, hasAgentFolders ? ['agents'] : [])
   return (agentId) => {
-    const items = shares.get(agentId) ?? []
-    return { items, index: items.length > 0 ? indexOf('items', 'Items', items) : null }
+    const share = shares.get(agentId) ?? []
+    if (hasAgentFolders) return readAgentFolder(folder, agentId, share)
+    return { items: share, index: share.length > 0 ? indexOf('items', 'Items', share) : null }
   }
 }
 
-/** A Core that keeps a folder for at least half of the agents is told by those. */
+/** A folder with one of their own for at least half of the agents shows what these hold. */
 function isPerAgentCore(folder: string): boolean {
   const present = AGENTS.filter(({ id }) => isFolder(join(folder, 'agents', id)))
   return present.length >= AGENTS.length / 2
 }
 
-function shareOutEntries(folder: string): Map<string, IndexItem[]> {
+/** What lies at the top goes to the agents that claim its names. */
+function shareOutEntries(folder: string, shownElsewhere: string[]): Map<string, IndexItem[]> {
   const shares = new Map<string, IndexItem[]>()
   const entries = readdirSync(folder, { withFileTypes: true })
   for (const entry of inOrder(entries.filter(({ name }) => !SKIP_ENTRIES.has(name)))) {
-    if (!pretty(entry.name)) continue
+    if (!pretty(entry.name) || shownElsewhere.includes(entry.name)) continue
     const owner = ownerFor(entry.name)
     const share = shares.get(owner) ?? []
     shares.set(owner, share)
@@ -55,13 +57,17 @@ function shareOutEntries(folder: string): Map<string, IndexItem[]> {
   return shares
 }
 
-function readAgentFolder(root: string, agentId: string): AgentContents {
+function readAgentFolder(root: string, agentId: string, share: IndexItem[]): AgentContents {
   const rel = `agents/${agentId}`
-  const items = listEntries(root, rel).filter(({ abs }) => pretty(basename(abs)))
-  return { items, index: indexAgentFolder(root, rel), folder: join(root, rel) }
+  const own = listEntries(root, rel).filter(({ abs }) => pretty(basename(abs)))
+  return {
+    items: [...own, ...share],
+    index: indexAgentFolder(root, rel, share),
+    folder: join(root, rel),
+  }
 }
 
-function indexAgentFolder(root: string, rel: string): AgentFolderIndex {
+function indexAgentFolder(root: string, rel: string, items: IndexItem[]): AgentFolderIndex {
   const workflows = listEntries(root, `${rel}/automations`).filter(
     ({ label }) => label.toLowerCase() !== 'readme',
   )
@@ -72,8 +78,9 @@ function indexAgentFolder(root: string, rel: string): AgentFolderIndex {
       { key: 'workflows', label: 'Workflows', items: workflows },
       { key: 'skills', label: 'Skills', items: skills },
       { key: 'clients', label: 'Clients', items: clients },
+      ...(items.length > 0 ? [{ key: 'items', label: 'Items', items }] : []),
     ],
-    total: workflows.length + skills.length + clients.length,
+    total: workflows.length + skills.length + clients.length + items.length,
     workflows,
     skills,
     clients,

@@ -106,6 +106,15 @@ test('a Core with folders for half of the agents is told by those', () => {
   })
 })
 
+test('a space made for the fourth agent takes nothing out of the picture', () => {
+  const entries = ['clients/a', 'finance/a', 'invoice.md', 'notes.md']
+  const spaces = ['oskin/priorities', 'truvo/pipeline', 'lumo/video', 'ilvo/inbox']
+  const { node, satellites } = graphOf([...entries, ...spaces.map((name) => `agents/${name}/a`)])
+  expect(satellites('oskin')).toEqual(['Priorities', 'Clients', 'Notes'])
+  expect(satellites('penfra')).toEqual(['Finance', 'Invoice', 'P&L'])
+  expect(node('agent:penfra')?.index).toMatchObject({ total: 2 })
+})
+
 test('links to nowhere and folders that are gone', () => {
   const folder = temporaryFolder()
   symlinkSync(join(folder, 'gone'), join(folder, 'video'))
