@@ -103,6 +103,7 @@ test('a folder opens what it holds and lists the rest', async () => {
   ])
 
   await click('agent:lumo')
+  expect(await told()).toEqual([{ type: 'nodeInspected', nodeId: 'agent:lumo' }])
   const inspector = frame.locator('#insp')
   expect(await inspector.locator('h1, .subtitle, h2 span').allInnerTexts()).toEqual([
     'Creative',
@@ -113,6 +114,7 @@ test('a folder opens what it holds and lists the rest', async () => {
   await inspector.getByRole('button', { name: 'Video 10' }).click()
   expect(await told()).toEqual([{ type: 'openFile', path: join(folder, 'video 10.mp4') }])
   await click('agent:wescot')
+  expect(await told()).toHaveLength(1)
   expect(await inspector.locator('.item').innerText()).toContain('News <')
   await frame.evaluate(() => clickBackground())
   expect(await inspector.isVisible()).toBe(false)
@@ -161,6 +163,10 @@ test("the Core's page joins the app once for each key and click", async () => {
       join(BUILT, 'engine'),
     ),
   )
+  const panels = frame.locator('.panel:is(.khronos, .legend)')
+  expect(await panels.filter({ visible: true }).count()).toBe(0)
+  await control({ type: 'setChrome', target: 'activity', visible: true })
+  await frame.locator('.commit').waitFor()
   expect(await frame.locator('.commit').innerText()).toBe('2h ago\nshop\nmac\n</script><b>bold</b>')
 
   await frame.evaluate(() => clickNode('root'))

@@ -16,6 +16,7 @@ if (shownBefore?.index) showInspector(shownBefore)
 function openNode(node: ShownFolderNode): void {
   const { id, label, entryType, path = '' } = node
   if (node.index) {
+    post({ type: 'nodeInspected', nodeId: id })
     showInspector(node)
     return
   }

@@ -14,6 +14,7 @@ onControl((message) => {
   if (message.type !== 'setChrome') return
   for (const panel of document.querySelectorAll<HTMLElement>(PANELS[message.target])) {
     panel.style.display = message.visible ? '' : 'none'
+    panel.dataset.told = ''
   }
 })
 

@@ -71,6 +71,11 @@ test('a file that can’t be read gets no tab', async () => {
   expect(state.get()).toMatchObject({ isFolderGraph: true, interactions: 1 })
 })
 
+test('a node that shows its contents in the graph was clicked like any other', () => {
+  handle({ type: 'nodeInspected', nodeId: 'agent:oskin' }, '/core')
+  expect(state.get()).toMatchObject({ isFolderGraph: true, interactions: 1, selection: null })
+})
+
 test.each([
   ['sat:oskin:2', '', { suggested: true, agentId: 'oskin' }],
   ['sat:oskin:0', '/shop/a.md', { suggested: false, agentId: 'oskin' }],

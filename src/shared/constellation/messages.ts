@@ -12,6 +12,8 @@ const FROM_PAGE = 'kelvo-os-control'
 export type DocumentMessage =
   | { type: 'shortcut'; key: ShortcutKey }
   | { type: 'nodeSelected'; nodeId: string; label: string; nodePath: string }
+  /** The document itself shows what the node holds. */
+  | { type: 'nodeInspected'; nodeId: string }
   | { type: 'browsePath'; path: string; label: string }
   | { type: 'openFile'; path: string }
   /** Where the operator is in the graph, for the document that takes this one's place. */
@@ -49,6 +51,7 @@ export function readDocumentMessage(data: unknown): DocumentMessage | null {
       label: optional(data.label) || nodeId,
       nodePath: optional(data.nodePath),
     }
+  if (type === 'nodeInspected' && typeof nodeId === 'string') return { type, nodeId }
   if (type === 'browsePath' && typeof path === 'string')
     return { type, path, label: optional(data.label) }
   if (type === 'openFile' && typeof path === 'string') return { type, path }
@@ -75,6 +78,6 @@ export function agentOfNode(nodeId: string): string | null {
 
 /** Only folder graphs have such nodes and name files by absolute path. */
 export function comesFromFolderGraph(message: DocumentMessage): boolean {
-  if (message.type === 'nodeSelected') return agentOfNode(message.nodeId) !== null
+  if ('nodeId' in message) return agentOfNode(message.nodeId) !== null
   return 'path' in message && isAbsolutePath(message.path)
 }
