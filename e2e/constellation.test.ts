@@ -91,6 +91,27 @@ test('a shell runs on while the graph of another folder is shown, or fails', asy
   expect(asked.splice(0)).toEqual(['Close Terminal 1?'])
 })
 
+test('among tiles the chosen tab comes into sight', async () => {
+  const dock = page.getByRole('region', { name: 'Right dock' })
+  const [width, height] = await page.evaluate(() => [innerWidth, innerHeight])
+  await page.setViewportSize({ width: 1000, height: 480 })
+  agrees = true
+  for (const _ of ['Terminal 2', 'Terminal 3']) {
+    await dock.getByRole('button', { name: 'New terminal' }).click()
+  }
+  await dock.getByRole('button', { name: 'Toggle tile layout' }).click()
+  for (const name of ['Terminal 1', 'Terminal 3']) {
+    await dock.getByRole('tab', { name }).click()
+    const tile = dock.locator('.workbench-pane').getByRole('button', { name })
+    await expect.poll(async () => (await tile.boundingBox())!.y).toBeGreaterThan(60)
+    expect((await tile.boundingBox())!.y).toBeLessThan(480)
+  }
+  await dock.getByRole('button', { name: 'Toggle tile layout' }).click()
+  await dock.getByRole('button', { name: 'Close all tabs' }).click()
+  expect(asked.splice(0)).toEqual(['Close 3 terminals?'])
+  await page.setViewportSize({ width: width!, height: height! })
+})
+
 test('the graph follows the disk, and the operator stays where they were in it', async () => {
   const frame = await graphFrame(page)
   const before = frame.url()

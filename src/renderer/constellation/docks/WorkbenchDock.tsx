@@ -23,6 +23,12 @@ export function WorkbenchDock({ position, active, visible }: WorkbenchDockProps)
   const isTiled = layout === 'tile'
   const body = useRef<HTMLDivElement>(null)
   usePaneFocus(body, activeTab, active && visible && isFocused)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it acts when another tab is active.
+  useEffect(() => {
+    const pane = isTiled && body.current?.querySelector('.is-active')
+    // What is being clicked must not move.
+    if (pane && !pane.matches(':active')) pane.scrollIntoView({ block: 'nearest' })
+  }, [activeTab, isTiled])
   /** A click or a key anywhere inside, be it in a terminal, makes this the dock that keys act on. */
   const focus = () => state.set({ focusedDock: position })
 
