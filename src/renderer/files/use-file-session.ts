@@ -55,7 +55,8 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new token asks for a new read.
   useEffect(() => {
-    dispatch({ kind: 'busy' })
+    // A file that is open already can be used meanwhile.
+    if (!latest.current.file) dispatch({ kind: 'busy' })
     void read(true)
     return () => {
       newestRead.current += 1
