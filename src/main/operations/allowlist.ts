@@ -8,6 +8,8 @@ export interface AllowlistEntry {
   /** `node` stands for this program, which runs the Core's scripts. */
   command: string
   args: string[]
+  /** A file of the Core without which there is nothing to run. */
+  needs?: string
   /** Asked again and again while its screen is shown: only a changed outcome is recorded. */
   isPolled?: boolean
 }
@@ -24,6 +26,10 @@ export function createAllowlist({
     command,
     args,
   })
+  const coreScript = (id: string, label: string, script: string, ...args: string[]) => ({
+    ...inCore(id, label, 'node', script, ...args),
+    needs: script,
+  })
   const inApp = (id: string, label: string, ...args: string[]) => ({
     id,
     label,
@@ -37,13 +43,16 @@ export function createAllowlist({
   })
   const probes = hostProbes()
   return [
-    inCore('branchStatus', 'Branch status', 'node', 'scripts/branch-sync.js', 'status', '--json'),
+    coreScript('branchStatus', 'Branch status', 'scripts/branch-sync.js', 'status', '--json'),
     // Without a prefix npm would look for a package in every folder above, and run its tests.
-    inCore('kelvoEvals', 'Orrelin Core tests', 'npm', 'test', '--prefix', '.'),
+    {
+      ...inCore('kelvoEvals', 'Orrelin Core tests', 'npm', 'test', '--prefix', '.'),
+      needs: 'package.json',
+    },
     inApp('npmTest', 'Orrelin OS smoke test', 'test'),
     inApp('kelvoBuild', 'Orrelin OS build', 'run', 'build'),
     inApp('hostVerify', 'Orrelin OS Chromium verify', 'run', 'e2e'),
-    inCore('skillsDoctor', 'Core skill-layer doctor', 'node', 'scripts/orrelin-os.js', 'doctor'),
+    coreScript('skillsDoctor', 'Core skill-layer doctor', 'scripts/orrelin-os.js', 'doctor'),
     probe('healthUptime', 'Load averages (uptime)', ['uptime']),
     probe('healthSwap', 'Swap usage', probes.swap),
     probe('healthPressure', 'VM memory-pressure level', probes.pressure),

@@ -63,6 +63,15 @@ test.each([
   expect(rows.at(-1)).toMatchObject({ event: 'command.failed', exitStatus })
 })
 
+test('a script that the Core lacks is missed in words, and the attempt recorded', async () => {
+  const result = await runScript('', { needs: 'scripts/doctor.js' })
+  expect(result).toMatchObject({
+    ok: false,
+    preview: 'There is no scripts/doctor.js in this Core.',
+  })
+  expect(rows.at(-1)).toMatchObject({ event: 'command.failed', exitStatus: 127 })
+})
+
 test('a command that hangs is stopped with the programs it started', async () => {
   const script = 'trap "" TERM; sleep 60 & echo $!; wait'
   const result = await runScript('', { command: '/bin/sh', args: ['-c', script] }, 500)

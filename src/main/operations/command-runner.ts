@@ -1,6 +1,7 @@
+import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { CommandRunResult } from '../../shared/operations/types.ts'
+import { type CommandRunResult, NOTHING_TO_RUN } from '../../shared/operations/types.ts'
 import type { App } from '../application/app.ts'
 import { captureProgram } from '../application/capture-program.ts'
 import { newRunId } from '../application/command-log.ts'
@@ -72,12 +73,17 @@ export function createCommandRunner(
   }
 }
 
-function runToItsEnd(
+async function runToItsEnd(
   app: Pick<App, 'registerOwnedChild'>,
   entry: AllowlistEntry,
   cwd: string,
   totalMs: number,
 ) {
+  const { needs } = entry
+  if (needs && !existsSync(join(cwd, needs))) {
+    const stderr = `There is no ${needs} in this Core.`
+    return { ok: false, exitCode: NOTHING_TO_RUN, stdout: '', stderr }
+  }
   const { command, args, env = process.env } = resolveRunSpec(entry)
   return captureProgram(app, {
     program: command,

@@ -209,6 +209,9 @@ export interface BranchSnapshot {
   branches: Record<LongLivedBranch, BranchPosition>
 }
 
+/** The exit status of a command whose script the Core doesn't have, as shells give it. */
+export const NOTHING_TO_RUN = 127
+
 export interface CommandRunResult {
   runId: string
   label: string

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import type { CommandRunResult } from '../../../shared/operations/types.ts'
+import { type CommandRunResult, NOTHING_TO_RUN } from '../../../shared/operations/types.ts'
 import { errorMessage } from '../../../shared/values.ts'
 import { kelvoOS } from '../../bridge.ts'
 import styles from './SkillGovernancePage.module.css'
@@ -33,8 +33,13 @@ function Output({ ok, exitStatus, preview }: DoctorResult) {
   useEffect(() => output.current!.scrollIntoView({ block: 'nearest' }), [])
   return (
     <section ref={output} aria-label="Doctor output" className={styles.doctor}>
-      <h2>{ok ? 'Doctor passed' : `Doctor reported problems (exit ${exitStatus})`}</h2>
+      <h2>{ok ? 'Doctor passed' : describeFailure(exitStatus)}</h2>
       <pre>{preview || '(no output)'}</pre>
     </section>
   )
+}
+
+function describeFailure(exitStatus: number): string {
+  if (exitStatus === NOTHING_TO_RUN) return 'This Core has no doctor'
+  return `Doctor reported problems (exit ${exitStatus})`
 }

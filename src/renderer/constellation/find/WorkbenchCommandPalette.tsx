@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
 import { useState } from 'react'
+import { NOTHING_TO_RUN } from '../../../shared/operations/types.ts'
 import { kelvoOS } from '../../bridge.ts'
 import { IconButton } from '../../widgets/Button.tsx'
 import { Chooser } from '../../widgets/Chooser.tsx'
@@ -92,8 +93,9 @@ function usePaletteActions(): PaletteActions {
     onReveal: (path) => kelvoOS.revealPath(path),
     onOpenCleanup: () => onNavigate('cleanup'),
     async onRunSafeCommand(id) {
-      const { label, ok, exitStatus } = await kelvoOS.runCommand(id)
-      showToast(`${label}: ${ok ? 'passed' : `exit ${exitStatus}`}`, ok ? 'ok' : 'bad')
+      const { label, ok, exitStatus, preview } = await kelvoOS.runCommand(id)
+      const failure = exitStatus === NOTHING_TO_RUN ? preview : `exit ${exitStatus}`
+      showToast(`${label}: ${ok ? 'passed' : failure}`, ok ? 'ok' : 'bad')
     },
   }
 }
