@@ -5,6 +5,7 @@ import { text } from '../../shared/values.ts'
 import { readFolder, safeStat } from '../application/files.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
 import { safeSlug } from '../workspaces/layer-folder.ts'
+import { isInside } from '../workspaces/path-boundary.ts'
 import { packIncludes } from './packs.ts'
 import {
   agentSkillsRel,
@@ -71,6 +72,7 @@ function catalogItem(
     label: skillTitleFromMarkdown(markdown, name),
     description: skillDescriptionFromMarkdown(markdown),
     sourceRel: rel,
+    isBundled: isInside(path, places.vault),
     sourcePath: path,
     sourceSkillMd: document,
     sourceDigest,

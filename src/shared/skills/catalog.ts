@@ -8,6 +8,8 @@ interface SkillFacts {
   description: string
   /** Relative to the Core; a skill that came with the app is named in the same way. */
   sourceRel: string
+  /** It came with the app, whose own files can't be revealed. */
+  isBundled: boolean
   sourcePath: string
   sourceSkillMd: string
   sourceDigest: string

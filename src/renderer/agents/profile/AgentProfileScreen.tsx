@@ -1,4 +1,4 @@
-import { ArrowLeft } from 'lucide-react'
+import { ArrowLeft, TriangleAlert } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { PersonaAvatar } from '../../personas/PersonaAvatar.tsx'
 import { Button } from '../../widgets/Button.tsx'
@@ -17,7 +17,7 @@ import { OverviewSection } from './OverviewSection.tsx'
 import { groupAutomations, orderAutomations } from './owned-automations.ts'
 import { ProfileTabs } from './ProfileTabs.tsx'
 import { ProfileContext } from './profile-context.ts'
-import { Readiness } from './Readiness.tsx'
+import { Readiness, useProbedChat } from './Readiness.tsx'
 import { SkillsSection } from './SkillsSection.tsx'
 import { WorkSection } from './WorkSection.tsx'
 
@@ -72,6 +72,8 @@ export function AgentProfileScreen({ agent }: { agent: RosterAgent }) {
 function ChatButton({ agent }: { agent: RosterAgent }) {
   const { chatWith, elements } = useAgents()
   const isLive = useAgentsState(agentInSession) === agent.id
+  const probe = useProbedChat()
+  const hasFailed = probe !== undefined && probe.chat !== 'ok'
   const common = { look: 'primary', 'aria-describedby': 'agents-readiness' } as const
   if (isLive) {
     return (
@@ -85,7 +87,14 @@ function ChatButton({ agent }: { agent: RosterAgent }) {
     )
   }
   return (
-    <Button {...common} title={chatTip(agent)} onClick={() => chatWith(agent)}>
+    <Button
+      {...common}
+      look={hasFailed ? 'plain' : 'primary'}
+      icon={hasFailed && <TriangleAlert aria-hidden="true" />}
+      className={hasFailed ? styles.doubtful : undefined}
+      title={chatTip(agent)}
+      onClick={() => chatWith(agent)}
+    >
       Chat with {agent.name}
     </Button>
   )

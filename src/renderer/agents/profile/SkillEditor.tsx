@@ -16,7 +16,7 @@ function Editor() {
   const isSaving = useProfileState((state) => state.isSaving)
   const id = useId()
   const editor = useRef<HTMLElement>(null)
-  const { label, sourcePath } = skill
+  const { label, sourcePath, isBundled } = skill
   const { manifest, skillMarkdown, lessons, paths } = view
   useEffect(() => {
     editor.current!.scrollIntoView({ block: 'nearest' })
@@ -45,7 +45,7 @@ function Editor() {
         </Button>
       </Place>
       <Place text="Base:" path={manifest.sourceRel}>
-        {sourcePath && (
+        {!isBundled && (
           <Button
             look="quiet"
             aria-label={`Reveal source skill for ${label} in the Core`}
