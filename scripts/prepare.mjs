@@ -1,6 +1,6 @@
 // Brings a fresh checkout to where the app can run: packages, Chromium, build. Node alone runs this.
 import { spawn, spawnSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -86,15 +86,36 @@ export function installChromium() {
   if (!onPath(...CHROMIUM_NAMES)) installSystemPackages(['chromium'], 'a browser for the windows')
 }
 
-/** The app runs without it too; its sessions then end with it. */
-function installTmux() {
-  if (process.platform === 'win32' || onPath('tmux')) return
+/** What Debian's browser lacks to draw emoji and the signs that agents print, and where it lies. */
+const FONTS = {
+  'fonts-noto-color-emoji': 'noto/NotoColorEmoji.ttf',
+  'fonts-symbola': 'ancient-scripts/Symbola_hint.ttf',
+}
+
+/** The app runs without them too; its sessions then end with it, and some signs show as boxes. */
+function installExtras() {
+  if (process.platform === 'win32') return
+  const isThere = (font) => existsSync(join('/usr/share/fonts/truetype', font))
+  const lacksTmux = !onPath('tmux')
+  const missing = [
+    ...(lacksTmux ? ['tmux'] : []),
+    ...Object.keys(FONTS).filter((name) => onPath('apt-get') && !isThere(FONTS[name])),
+  ]
+  if (missing.length === 0 || wasTriedToday()) return
   try {
-    if (installSystemPackages(['tmux'], 'for sessions that outlive the app')) return
+    if (installSystemPackages(missing, 'for emoji, and sessions that outlive the app')) return
   } catch {
     // No network, say.
   }
-  console.log('Sessions can outlive the app once tmux 3.2 or newer is installed.')
+  if (lacksTmux) console.log('Sessions can outlive the app once tmux 3.2 or newer is installed.')
+}
+
+/** Without a network the attempt alone would hold up each start. */
+function wasTriedToday() {
+  const mark = join(root, 'node_modules', '.extras-tried')
+  if (existsSync(mark) && Date.now() - statSync(mark).mtimeMs < 86_400_000) return true
+  writeFileSync(mark, '')
+  return false
 }
 
 function buildWhenStale() {
@@ -116,7 +137,7 @@ export function prepareApp() {
   orExplain(() => {
     installPackages()
     installChromium()
-    installTmux()
+    installExtras()
     buildWhenStale()
   })
 }
