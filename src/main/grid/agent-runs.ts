@@ -52,6 +52,7 @@ export function createAgentRuns(file: string, home = homedir()) {
     for (const run of runs.values()) {
       if (!running.has(run.sessionId)) run.endedAt ??= now
     }
+    let isAnyNew = false
     for (const [sessionId, pid] of running) {
       const known = runs.get(sessionId)
       if (known?.pid === pid && known.terminal !== null) {
@@ -62,8 +63,9 @@ export function createAgentRuns(file: string, home = homedir()) {
       const terminal = terminalOf(pid, terminals)
       runs.delete(sessionId)
       runs.set(sessionId, { sessionId, pid, terminal, endedAt: null })
-      if (terminal !== null) save()
+      isAnyNew ||= terminal !== null
     }
+    if (isAnyNew) save()
     const told = new Set([...runs.values()].map((run) => run.endedAt === null && run.terminal))
     const untold = [...terminals].filter(([pid, id]) => !told.has(id) && mayHoldAgent(pid))
     return { runs: [...runs.values()], untold: untold.map(([, id]) => id) }
