@@ -7,6 +7,7 @@ import type { GridCamera, Rects, Size } from './rules/geometry.ts'
 export const MIND_NODE_ID = '__mind__'
 
 export const adoptedKey = ({ sessionId }: Pick<AdoptedSession, 'sessionId'>) => `adopt-${sessionId}`
+export const isAdoptedKey = (key: string) => key.startsWith('adopt-')
 
 export type ChildRole = 'worker' | 'monitor' | 'shell'
 

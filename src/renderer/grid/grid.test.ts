@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
-import type { SubagentChild } from '../../shared/grid/types.ts'
+import type { AdoptedSession, SubagentChild } from '../../shared/grid/types.ts'
 import type { LiveSessionRow } from '../../shared/terminals/types.ts'
 import { createGrid } from './grid.ts'
 import { overlap, seenRect } from './rules/geometry.ts'
@@ -74,20 +74,22 @@ test('a new session joins the tree of the selected one, numbered among its sibli
   expect(rects['own-3']).toMatchObject({ x: rects['own-1']!.x + 668, w: 640, h: 420 })
 })
 
-test('a new card covers no subagent, nor does one that is put in order', () => {
+test('a new card, or one that is put in order, covers nothing that stays behind it', () => {
   const grid = openGrid()
   grid.sessions.spawn('claude')
   grid.sessions.started('own-1', 's1')
   const child = (id: string) => ({ id }) as SubagentChild
-  const children = { s1: ['1', '2', '3', '4'].map(child) }
-  grid.feeds.takeCensus({ ...{ generatedAt: 0, socks: 0 }, children, prior: {}, adopted: [] })
+  grid.feeds.takeCensus({
+    ...{ generatedAt: 0, socks: 0, prior: {} },
+    children: { s1: ['1', '2', '3', '4'].map(child) },
+    adopted: [{ sessionId: 'outside', children: [child('5')] } as AdoptedSession],
+  })
   list(grid, row('s1'))
   const covered = () => {
     const cards = Object.entries(grid.state.get().rects)
-    const subagents = cards.filter(([key]) => key.startsWith('sub-'))
-    const others = cards.filter(([key]) => !key.startsWith('sub-'))
-    expect(subagents).toHaveLength(4)
-    return subagents.filter(([, rect]) => others.some(([, other]) => overlap(rect, other)))
+    const behind = cards.filter(([key]) => /^(sub|adopt)-/.test(key))
+    expect(behind).toHaveLength(6)
+    return behind.filter((one) => cards.some((card) => card !== one && overlap(one[1], card[1])))
   }
   expect(covered()).toEqual([])
   grid.sessions.spawn('shell')

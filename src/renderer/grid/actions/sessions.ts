@@ -4,6 +4,7 @@ import type { GridOwnedCard, GridState } from '../grid-state.ts'
 import { type CardRect, viewportCentre } from '../rules/geometry.ts'
 import { type GridChange, takeExit, takeSession } from '../rules/inventory.ts'
 import { raised } from '../rules/order.ts'
+import { withRoomFor } from '../rules/places.ts'
 import { ceilingCount, isInScope } from '../rules/scope.ts'
 import {
   childRect,
@@ -13,7 +14,6 @@ import {
   spawnTitle,
   topLevelRect,
 } from '../rules/spawning.ts'
-import { withoutSubagents } from '../rules/subagents.ts'
 import type { CanvasActions } from './canvas.ts'
 
 /** With so many live sessions, the operator has to confirm each further one. */
@@ -51,7 +51,7 @@ export function createSessionActions(core: GridCore, canvas: CanvasActions) {
     change({
       owned: [...owned, { ...card, key, status: 'running' }],
       live: live.filter(({ id }) => id !== card.sessionId),
-      rects: rect ? { ...withoutSubagents(others, rect), [key]: rect } : others,
+      rects: rect ? { ...withRoomFor(others, [rect]), [key]: rect } : others,
       ...(placeFor && {
         selected: key,
         raiseOrder: raised(raiseOrder, key),

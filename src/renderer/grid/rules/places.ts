@@ -1,9 +1,9 @@
-import { adoptedKey, type GridState, MIND_NODE_ID } from '../grid-state.ts'
+import { adoptedKey, type GridState, isAdoptedKey, MIND_NODE_ID } from '../grid-state.ts'
 import { sessionCard } from './card-texts.ts'
 import { type CardRect, overlap, type Rects, type Size } from './geometry.ts'
 import { railOrder } from './order.ts'
 import { drawnCards, folderOf } from './scope.ts'
-import { placeSubagents, subagentCards, withoutSubagents } from './subagents.ts'
+import { isSubagentKey, placeSubagents, subagentCards } from './subagents.ts'
 
 export const GRID_CARD_GAP = 28
 const GRID_CARD: Size = { w: 460, h: 320 }
@@ -48,6 +48,19 @@ export function placeCards(state: GridState): Rects {
 }
 
 /**
+ * Without what the given cards would cover and nothing brings to the front again: subagents and
+ * sessions outside the app find another place.
+ */
+export function withRoomFor(rects: Rects, cards: readonly CardRect[]): Rects {
+  const givesWay = (key: string) => isSubagentKey(key) || isAdoptedKey(key)
+  return Object.fromEntries(
+    Object.entries(rects).filter(
+      ([key, rect]) => !givesWay(key) || !cards.some((card) => overlap(rect, card)),
+    ),
+  )
+}
+
+/**
  * Lines the cards up in rows of three, as large as they are; without a scope, folder by folder. Cards
  * of the first size come to lie in the slots. Their subagents follow them.
  */
@@ -78,5 +91,7 @@ export function organized(state: GridState): Rects {
     x += w + GRID_CARD_GAP
     rowHeight = Math.max(rowHeight, h)
   }
-  return placeCards({ ...state, rects: withoutSubagents(rects) })
+  const masters = Object.entries(rects).filter(([key]) => !isSubagentKey(key))
+  const cards = order.map((key) => rects[key]!)
+  return placeCards({ ...state, rects: withRoomFor(Object.fromEntries(masters), cards) })
 }

@@ -20,7 +20,7 @@ export function isCompactScale(scale: number): boolean {
 }
 
 const PREFIX = 'sub-'
-const isSubagentKey = (key: string) => key.startsWith(PREFIX)
+export const isSubagentKey = (key: string) => key.startsWith(PREFIX)
 
 export interface SubagentCard {
   key: string
@@ -48,13 +48,6 @@ export function subagentCards(state: GridState): SubagentCard[] {
 function cardsFor(masterKey: string, children: readonly SubagentChild[] = []): SubagentCard[] {
   if (children.length > GRID_SUBAGENT_CARD_MAX) return []
   return children.map((child) => ({ key: `${PREFIX}${masterKey}-${child.id}`, masterKey, child }))
-}
-
-/** Those that a card is about to cover, or all of them, are to find another place. */
-export function withoutSubagents(rects: Rects, card?: CardRect): Rects {
-  const stays = ([key, rect]: [string, CardRect]) =>
-    !isSubagentKey(key) || (card !== undefined && !overlap(rect, card))
-  return Object.fromEntries(Object.entries(rects).filter(stays))
 }
 
 /** Drops the places of subagents that are gone, and finds one for each new one near its master. */
