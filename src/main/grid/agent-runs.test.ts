@@ -52,6 +52,9 @@ test('an agent belongs to the terminal that it runs in, and is remembered after 
     { sessionId: 'one', terminal: 'typed', endedAt: expect.any(Number) },
     elsewhere,
   ])
+  rmSync(join(home, record(outside!.pid)))
+  const [, left] = createAgentRuns(file, home)(new Map()).runs
+  expect(left).toMatchObject({ sessionId: 'two', terminal: null, endedAt: expect.any(Number) })
   // Somebody takes the session up again outside the app.
   tell(chat!.pid, 'one')
   expect(afterRestart(new Map()).runs).toContainEqual({

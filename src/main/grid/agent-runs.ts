@@ -33,15 +33,16 @@ const MOST_KEPT = 200
  */
 export function createAgentRuns(file: string, home = homedir()) {
   const runs = new Map<string, AgentRun>()
-  // They ended with the app, but for those that tell of themselves again.
+  // They have ended since, but for those that tell of themselves again.
   for (const [sessionId, terminal] of Object.entries(readJsonRecord(file) ?? {})) {
-    runs.set(sessionId, { sessionId, pid: 0, terminal: text(terminal), endedAt: Date.now() })
+    const place = text(terminal) || null
+    runs.set(sessionId, { sessionId, pid: 0, terminal: place, endedAt: Date.now() })
   }
 
   function save(): void {
-    const own = [...runs.values()].filter(({ terminal }) => terminal !== null).slice(-MOST_KEPT)
+    const kept = [...runs.values()].slice(-MOST_KEPT)
     try {
-      writeJson(file, Object.fromEntries(own.map((run) => [run.sessionId, run.terminal])), 0o600)
+      writeJson(file, Object.fromEntries(kept.map((run) => [run.sessionId, run.terminal])), 0o600)
     } catch {
       // Agents that ended here may show once more after the next start.
     }
@@ -63,7 +64,7 @@ export function createAgentRuns(file: string, home = homedir()) {
       const terminal = terminalOf(pid, terminals)
       runs.delete(sessionId)
       runs.set(sessionId, { sessionId, pid, terminal, endedAt: null })
-      isAnyNew ||= terminal !== null
+      isAnyNew ||= known?.pid !== pid || known.terminal !== terminal
     }
     if (isAnyNew) save()
     const told = new Set([...runs.values()].map((run) => run.endedAt === null && run.terminal))
