@@ -15,7 +15,8 @@ const CODEX_WINDOW_MS = 7 * 24 * 60 * 60_000
 const CODEX_TAIL_BYTES = 256 * 1024
 const CLAUDE_WINDOW_MS = 5 * 60 * 60_000
 const CLAUDE_TAIL_BYTES = 4 * 1024 * 1024
-const CLAUDE_MAX_FILES = 40
+/** Each subagent writes one of its own. What doesn't change is read once. */
+const CLAUDE_MAX_FILES = 400
 
 /** Plan usage from the files that the agents' programs keep. No provider is asked. */
 export function createCliUsage(home = homedir()) {
@@ -25,6 +26,7 @@ export function createCliUsage(home = homedir()) {
     const since = now - CLAUDE_WINDOW_MS
     const files = findJsonlFiles(join(home, '.claude', 'projects'), 3)
       .filter(({ stats }) => stats.mtimeMs >= since)
+      .sort((a, b) => b.stats.mtimeMs - a.stats.mtimeMs)
       .slice(0, CLAUDE_MAX_FILES)
     // Each part of a message repeats what the whole has cost so far, and so do copied sessions.
     const messages = new Map(readSpending(files).flatMap((rows) => [...rows]))
