@@ -86,11 +86,16 @@ export function readFolder(folder: string): Dirent[] {
 export function writeFileAtomically(
   file: string,
   content: string | Uint8Array,
-  mode = 0o644,
+  mode?: number,
 ): void {
   ensureDir(file)
-  const existing = safeStat(file)
-  const target = existing ? realpathSync(file) : file
+  replaceWhole(existsSync(file) ? realpathSync(file) : file, content, mode)
+}
+
+/** The same for a place that was checked: a link there is not followed but replaced. */
+export function replaceWhole(target: string, content: string | Uint8Array, mode?: number): void {
+  const status = lstatSync(target, { throwIfNoEntry: false })
+  const existing = status?.isFile() ? status : null
   // Under its other names a replaced file would go on holding the old text.
   if (existing && existing.nlink > 1) {
     overwriteFile(target, content)
@@ -110,7 +115,7 @@ const REFUSALS = new Set(['EACCES', 'EPERM', 'EBUSY'])
 function replaceFile(
   target: string,
   content: string | Uint8Array,
-  mode: number,
+  mode: number | undefined,
   existing: Stats | null,
 ): void {
   const stage = stageBeside(target, content, mode, existing)
@@ -126,7 +131,7 @@ function replaceFile(
 export function writeFileIfMissing(file: string, content: string | Uint8Array): void {
   if (existsSync(file)) return
   ensureDir(file)
-  const stage = stageBeside(file, content, 0o644)
+  const stage = stageBeside(file, content)
   try {
     linkSync(stage, file)
   } catch (error) {
@@ -153,7 +158,7 @@ export function closeToOthers(file: string): void {
 function stageBeside(
   file: string,
   content: string | Uint8Array,
-  newMode: number,
+  newMode = 0o644,
   like: Stats | null = null,
 ): string {
   const stage = freeStage(file)

@@ -1,4 +1,12 @@
-import { closeSync, fsyncSync, ftruncateSync, openSync, readFileSync, writeSync } from 'node:fs'
+import {
+  closeSync,
+  constants,
+  fsyncSync,
+  ftruncateSync,
+  openSync,
+  readFileSync,
+  writeSync,
+} from 'node:fs'
 
 /** Replaces the whole content of an open file, from its beginning on. */
 export function writeWhole(descriptor: number, content: string | Uint8Array): void {
@@ -11,11 +19,11 @@ export function writeWhole(descriptor: number, content: string | Uint8Array): vo
 }
 
 /**
- * Writes into the file itself. A write that fails half-way, as on a full disk, puts the former
+ * Writes into the file itself, and through no link. A write that fails half-way, as on a full disk, puts the former
  * content back; a power cut in the middle may leave a mixture.
  */
 export function overwriteFile(file: string, content: string | Uint8Array): void {
-  const descriptor = openSync(file, 'r+')
+  const descriptor = openSync(file, constants.O_RDWR | (constants.O_NOFOLLOW ?? 0))
   try {
     const former = readFileSync(descriptor)
     try {

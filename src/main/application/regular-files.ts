@@ -45,9 +45,15 @@ export function readRegularFileSync(file: string, limit = READ_LIMIT): Buffer {
   return withRegularFile(file, constants.O_RDONLY, (descriptor) => readFileSync(descriptor), limit)
 }
 
-export async function readRegularFile(file: string, limit = READ_LIMIT): Promise<Buffer> {
+/** `judge` sees the open file before it is read, and fails where it must not be. */
+export async function readRegularFile(
+  file: string,
+  limit = READ_LIMIT,
+  judge?: (descriptor: number) => void,
+): Promise<Buffer> {
   const handle = await openRegularFile(file, limit)
   try {
+    judge?.(handle.fd)
     return await handle.readFile()
   } finally {
     await handle.close()

@@ -6,6 +6,7 @@ import type { DropItemResult } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { isFolder } from '../application/files.ts'
 import type { ApprovedRoot } from '../application/startup.ts'
+import { insideFolder } from '../workspaces/opened-paths.ts'
 import {
   assertInsideRoots,
   isInside,
@@ -45,6 +46,7 @@ export async function dropPaths(
 }
 
 async function dropOne(src: string, folder: string, rules: DropRules): Promise<DropItemResult> {
+  const guard = (path: string) => assertInsideRoots(path, rules.roots)
   const source = realPathForGuard(src)
   if (!existsSync(source)) return { src, status: 'error', reason: 'source-missing' }
   const internal = isWithinRoots(source, rules.roots)
@@ -55,12 +57,20 @@ async function dropOne(src: string, folder: string, rules: DropRules): Promise<D
   const connected = rules.roots.map((root) => root.path && realPathForGuard(root.path))
   if (connected.includes(source)) throw new Error("A connected folder can't be moved")
   if (connected.includes(target)) throw new Error("A connected folder can't be replaced")
-  if ((await exists(target)) && !(await rules.confirmOverwrite(target))) {
-    return { src, status: 'skipped', reason: 'exists' }
-  }
-  if (internal) await moveInto(source, target)
-  else await copyInto(source, target)
-  return { src, target, status: internal ? 'moved' : 'copied' }
+  return insideFolder(folder, guard, async (to) => {
+    const place = join(to, basename(target))
+    if ((await exists(place)) && !(await rules.confirmOverwrite(target))) {
+      return { src, status: 'skipped', reason: 'exists' }
+    }
+    if (!internal) {
+      await copyInto(source, place)
+      return { src, target, status: 'copied' }
+    }
+    await insideFolder(dirname(source), guard, (from) =>
+      moveInto(join(from, basename(source)), place),
+    )
+    return { src, target, status: 'moved' }
+  })
 }
 
 function isWithinRoots(path: string, roots: readonly ApprovedRoot[]): boolean {

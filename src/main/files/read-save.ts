@@ -1,13 +1,14 @@
 import { isUtf8 } from 'node:buffer'
 import { accessSync, constants, type Stats, statSync } from 'node:fs'
-import { basename, extname, relative, sep } from 'node:path'
+import { basename, dirname, extname, join, relative, sep } from 'node:path'
 import { pathIsGone } from '../../shared/failure.ts'
 import { TEXT_FILE_MAX } from '../../shared/files/limits.ts'
 import type { FileSaveResult, ImageFileRead, TextFileRead } from '../../shared/files/types.ts'
-import { safeStat, writeFileAtomically } from '../application/files.ts'
+import { replaceWhole, safeStat } from '../application/files.ts'
 import { readRegularFile, readRegularFileSync } from '../application/regular-files.ts'
 import type { StartUp } from '../application/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
+import { assertOpened, insideFolder } from '../workspaces/opened-paths.ts'
 import { isInside } from '../workspaces/path-boundary.ts'
 import type { LogAction } from './log-action.ts'
 import { createCoreNaming } from './workspace-paths.ts'
@@ -48,7 +49,9 @@ export function createReadSave({ startup: { CORE_ROOT }, workspaces, logAction }
     if (size > TEXT_FILE_MAX) {
       throw new Error(`File is too large to preview (${Math.round(size / KIB)} KB)`)
     }
-    const bytes = await readRegularFile(path)
+    const bytes = await readRegularFile(path, TEXT_FILE_MAX, (file) =>
+      assertOpened(file, path, workspaces.assertReadablePath),
+    )
     if (bytes.includes(0)) throw new Error('Binary files cannot be previewed in Orrelin OS')
     return {
       ...describe(path),
@@ -67,7 +70,9 @@ export function createReadSave({ startup: { CORE_ROOT }, workspaces, logAction }
     if (size > IMAGE_FILE_MAX) {
       throw new Error(`Image is too large to preview (${Math.round(size / KIB / KIB)} MB)`)
     }
-    const bytes = await readRegularFile(path, IMAGE_FILE_MAX)
+    const bytes = await readRegularFile(path, IMAGE_FILE_MAX, (file) =>
+      assertOpened(file, path, workspaces.assertAllowedPath),
+    )
     const dataUrl = `data:${mime};base64,${bytes.toString('base64')}`
     return { ...describe(path), mime, dataUrl, updatedMs: mtimeMs, size }
   }
@@ -77,15 +82,22 @@ export function createReadSave({ startup: { CORE_ROOT }, workspaces, logAction }
     readWorkspaceImage,
 
     /** Replaces an existing file. Saves of one file take effect in the order they arrive. */
-    saveWorkspaceFile(targetPath: string, content: string): FileSaveResult {
+    async saveWorkspaceFile(targetPath: string, content: string): Promise<FileSaveResult> {
       const path = workspaces.assertAllowedPath(targetPath)
       fileStatus(path)
       assertCoreFileAppAuthorable(knownPath(path), CORE_ROOT)
       // Replacing a file needs no permission to write it.
       accessSync(path, constants.W_OK)
-      assertUtf8OnDisk(path)
-      writeFileAtomically(path, content)
-      const { mtimeMs, size } = statSync(path)
+      const { mtimeMs, size } = await insideFolder(
+        dirname(path),
+        workspaces.assertAllowedPath,
+        (folder) => {
+          const file = join(folder, basename(path))
+          assertUtf8OnDisk(file)
+          replaceWhole(file, content)
+          return statSync(file)
+        },
+      )
       logAction({ event: 'file.saved', label: 'Save workspace file', command: `save ${path}` })
       return { ok: true, path, updatedMs: mtimeMs, size }
     },
