@@ -97,3 +97,33 @@ test('a file that moved is found where it may be now', async () => {
   expect(await read('reports/q1.md')).toBe('in place')
   await expect(read('reports/q2.md')).rejects.toThrow('Not found in workspace: reports/q2.md')
 })
+
+test('a path without end is refused before anything is looked for', async () => {
+  const { handlers, workspaces } = createTestDesk()
+  const endless = 'x/'.repeat(300_000)
+  for (const path of [endless, `/${endless}`]) {
+    const asked = {
+      browse: handlers['kelvo:browseWorkspace'](PAGE, path, 1),
+      references: handlers['kelvo:searchReferences'](PAGE, path),
+      open: handlers['kelvo:openPath'](PAGE, path),
+      reveal: handlers['kelvo:revealPath'](PAGE, path),
+      cursor: handlers['kelvo:openInCursor'](PAGE, path),
+      read: handlers['kelvo:readFile'](PAGE, path),
+      image: handlers['kelvo:readImageFile'](PAGE, path),
+      graph: handlers['kelvo:readConstellationImage'](PAGE, path),
+      save: handlers['kelvo:saveFile'](PAGE, path, ''),
+    }
+    for (const [name, answer] of Object.entries(asked)) {
+      await expect(answer, name).rejects.toThrow(/^(Path is outside|Not found)/)
+    }
+    expect(await handlers['kelvo:resolveTerminalLink'](PAGE, path, path)).toMatchObject({
+      ok: false,
+    })
+    expect(await handlers['kelvo:resolveTerminalLink'](PAGE, 'x', path)).toMatchObject({
+      ok: false,
+    })
+    expect(await handlers['kelvo:dropPaths'](PAGE, path, path)).toMatchObject({ ok: false })
+    expect(() => workspaces.addWorkspace({ root: path })).toThrow('does not exist')
+    expect(() => workspaces.terminalCwdForTarget(path, '/')).toThrow('Path is outside')
+  }
+})

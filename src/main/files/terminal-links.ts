@@ -5,11 +5,14 @@ import { fileURLToPath } from 'node:url'
 import type { TerminalLinkResolution } from '../../shared/files/types.ts'
 import type { StartUp } from '../application/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
+import { isEndless } from '../workspaces/path-boundary.ts'
 import type { createEntries } from './file-entries.ts'
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: colour sequences begin with one.
 const COLOUR_SEQUENCE = /\u001b\[[\d;]*m/g
 const WEB_ADDRESS = /^https?:\/\//i
+/** Sign-in addresses are the longest that are clicked. */
+const MAX_LINK = 20_000
 
 /** Terminals print paths and addresses in brackets, quotes and sentences. */
 export function cleanTerminalLinkText(text: string): string {
@@ -47,7 +50,7 @@ export function createTerminalLinks({
     if (/^file:\/\//i.test(path)) return fileUrlPath(path)
     if (path.startsWith('~/')) return [join(homeFolder, path.slice(2))]
     if (isAbsolute(path)) return [resolve(path)]
-    const folders = [cwd, CORE_ROOT, WORKSPACE_ROOT].filter((folder) => folder !== '')
+    const folders = [isEndless(cwd) ? '' : cwd, CORE_ROOT, WORKSPACE_ROOT].filter(Boolean)
     const mapped = workspaces.resolveMappedPath(path)
     return [
       ...new Set([...(mapped ? [mapped] : []), ...folders.map((folder) => resolve(folder, path))]),
@@ -67,6 +70,7 @@ export function createTerminalLinks({
     linkText: string,
     cwd: string,
   ): Promise<TerminalLinkResolution> {
+    if (linkText.length > MAX_LINK) return { ok: false, kind: 'none', error: 'Link too long' }
     const text = cleanTerminalLinkText(linkText)
     if (!text) return { ok: false, kind: 'none', error: 'Empty link' }
     if (WEB_ADDRESS.test(text)) return { ok: true, kind: 'url', url: new URL(text).href, text }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { workspaceFileAliases } from '../application/core-places.ts'
 import type { StartUp } from '../application/startup.ts'
-import { isInside, realPathOrSame } from '../workspaces/path-boundary.ts'
+import { isEndless, isInside, realPathOrSame } from '../workspaces/path-boundary.ts'
 
 export type ResolveWorkspaceFile = (rel: string) => string | null
 
@@ -13,7 +13,7 @@ export function createWorkspaceFileResolver(
 ): ResolveWorkspaceFile {
   return (rel) => {
     const path = rel.trim()
-    if (!path) return null
+    if (!path || isEndless(path)) return null
     const candidates = workspaceFileAliases(path, legacyClientRoot()).flatMap((alias) => [
       join(CORE_ROOT, alias),
       join(WORKSPACE_ROOT, alias),

@@ -4,6 +4,7 @@ import type { FolderPolicy, FolderPolicyPatch } from '../../shared/terminals/per
 import { isRecord, record } from '../../shared/values.ts'
 import { writeFileAtomically } from '../application/files.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
+import { isEndless } from '../workspaces/path-boundary.ts'
 
 const POLICY_VERSION = 1
 export const HOST_LOCAL = 'local'
@@ -17,7 +18,7 @@ interface Policies {
 
 /** Links stay as they are: pages know a folder by the path they were given. */
 export function canonicalRoot(root: unknown): string | null {
-  const path = typeof root === 'string' ? root.trim() : ''
+  const path = typeof root === 'string' && !isEndless(root) ? root.trim() : ''
   return path ? resolve(path) : null
 }
 

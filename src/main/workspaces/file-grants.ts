@@ -1,5 +1,6 @@
 import { realpathSync, statSync } from 'node:fs'
 import { resolve } from 'node:path'
+import { isEndless } from './path-boundary.ts'
 
 const MAX_WRITE_GRANTS = 200
 const MAX_READ_GRANTS = 60
@@ -41,6 +42,7 @@ function granted(grants: Set<string>, path: string): string | null {
 }
 
 function realFile(path: string): string | null {
+  if (isEndless(path)) return null
   try {
     const real = realpathSync.native(resolve(path))
     return statSync(real).isFile() ? real : null

@@ -5,6 +5,17 @@ import type { ApprovedRoot } from '../application/startup.ts'
 
 export const OUTSIDE_ROOTS = 'Path is outside approved roots'
 
+/** No system opens a longer one. */
+const MAX_PATH = process.platform === 'win32' ? 32_767 : 4096
+
+/**
+ * To ask before anything else is done with a path from elsewhere: looking for one of a million
+ * folders would hold this process up for minutes.
+ */
+export function isEndless(path: string): boolean {
+  return path.length >= MAX_PATH
+}
+
 /** By the texts alone. A folder lies inside itself. */
 export function isInside(child: string, parent: string): boolean {
   const path = relative(parent, child)
@@ -21,15 +32,15 @@ export function realPathForGuard(input: string): string {
 
 /** Follows every link of both paths. */
 export function isInsideReal(child: string, parent: string): boolean {
-  const { path, endsInDeadLink } = locate(child)
-  return !endsInDeadLink && isInside(path, realPathForGuard(parent))
+  const { path, isReachable } = locate(child)
+  return isReachable && isInside(path, realPathForGuard(parent))
 }
 
 /** Answers the real path, which is the one to access. */
 export function assertInsideRoots(target: string, roots: readonly ApprovedRoot[]): string {
-  const { path, endsInDeadLink } = locate(target)
+  const { path, isReachable } = locate(target)
   const allowed =
-    !endsInDeadLink &&
+    isReachable &&
     roots.some((root) => root.enabled && root.path && isInside(path, realPathForGuard(root.path)))
   if (!allowed) throw new Error(OUTSIDE_ROOTS)
   return path
@@ -42,6 +53,8 @@ interface PathMapping {
 
 /** A relative path means a place beside the Core first, then one in it. */
 export function resolveMappedPath(input: string, mapping: PathMapping): string | null {
+  // The guard refuses it.
+  if (isEndless(input)) return input
   // What a listing named is taken as it is: names may end in a blank.
   const path = isAbsolute(input) && existsSync(input) ? input : input.trim()
   if (!path) return null
@@ -67,7 +80,8 @@ export function terminalCwdForTarget(
   return status.isDirectory() ? path : dirname(path)
 }
 
-function locate(input: string): { path: string; endsInDeadLink: boolean } {
+function locate(input: string): { path: string; isReachable: boolean } {
+  if (isEndless(input)) return { path: input, isReachable: false }
   const missing: string[] = []
   let existing = resolve(input)
   while (!existsSync(existing) && dirname(existing) !== existing) {
@@ -77,7 +91,7 @@ function locate(input: string): { path: string; endsInDeadLink: boolean } {
   const real = realPathOrSame(existing)
   // Writing through a link whose target is missing would create that target, wherever it is.
   const endsInDeadLink = missing[0] !== undefined && isLink(join(real, missing[0]))
-  return { path: join(real, ...missing), endsInDeadLink }
+  return { path: join(real, ...missing), isReachable: !endsInDeadLink }
 }
 
 /** A path whose links can't be read stands for itself. */

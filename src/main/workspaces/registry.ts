@@ -11,7 +11,7 @@ import {
 } from '../../shared/workspaces/types.ts'
 import { closeToOthers, PRIVATE, readJsonRecord, writeJson } from '../application/files.ts'
 import type { ApprovedRoot } from '../application/startup.ts'
-import { realPathOrSame } from './path-boundary.ts'
+import { isEndless, realPathOrSame } from './path-boundary.ts'
 import { assertSafeWorkspaceRoot } from './root-safety.ts'
 
 /** A stored record always has a folder. */
@@ -160,9 +160,9 @@ function builtinWorkspace(): WorkspaceRecord {
 }
 
 function realFolder(root: string): string {
-  const path = resolve(root)
   // An empty text would stand for the folder that this process happens to run in.
-  if (!root || !existsSync(path)) throw new Error('Folder does not exist')
+  const path = root && !isEndless(root) ? resolve(root) : ''
+  if (!existsSync(path)) throw new Error('Folder does not exist')
   const real = realPathOrSame(path)
   if (!statSync(real).isDirectory()) throw new Error('Path is not a directory')
   return real
