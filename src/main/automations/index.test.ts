@@ -14,8 +14,14 @@ const DRAFT = { id: 'a', name: 'A', enabled: true, agent: 'oskin' }
 
 function createHandlers() {
   const data = temporaryFolder()
-  const registry = createRegistry(data, join(data, 'home'))
-  const startup = { APPROVED_ROOTS: [], MAIN_FOLDER: data } as unknown as App['startup']
+  const startup = {
+    USER_DATA: data,
+    CREDS_DIR: join(data, 'secrets'),
+    CORE_ROOT: join(data, 'core'),
+    APPROVED_ROOTS: [],
+    MAIN_FOLDER: data,
+  } as unknown as App['startup']
+  const registry = createRegistry(startup, join(data, 'home'))
   const grants = { writableFile: () => null, readableFile: () => null }
   const guard = createPathGuard(startup, registry.userWorkspaceRoots, grants as never)
   return { registry, handlers: automationHandlers({ startup }, { ...registry, ...guard }) }

@@ -37,6 +37,7 @@ export function createTestDesk(
       WORKSPACE_ROOT: base,
       TESSELLAR_ROOT: join(base, 'tessellar'),
       USER_DATA: join(base, 'data'),
+      CREDS_DIR: join(base, 'secrets'),
       APP_ROOT: join(base, 'app'),
       MAIN_FOLDER: join(base, 'app'),
       ENGINE_DIR: join(base, 'app', 'engine'),

@@ -19,7 +19,12 @@ beforeEach(() => {
   picked = []
   events = []
   workspaces = createWorkspaces({
-    startup: { USER_DATA: join(base, 'data'), APPROVED_ROOTS: [], CORE_ROOT: join(base, 'core') },
+    startup: {
+      USER_DATA: join(base, 'data'),
+      CREDS_DIR: join(base, 'secrets'),
+      CORE_ROOT: join(base, 'core'),
+      APPROVED_ROOTS: [],
+    },
     host: { pickFolder: async () => picked },
     windowFromEvent: () => ({}),
     sendToAllWindows: (channel: string) => events.push(channel),

@@ -20,7 +20,7 @@ export interface Workspaces
 }
 
 export function createWorkspaces(app: App): Workspaces {
-  const registry = createRegistry(app.startup.USER_DATA)
+  const registry = createRegistry(app.startup)
   const grants = createFileGrants()
   const guard = createPathGuard(app.startup, registry.userWorkspaceRoots, grants)
   const externalOpens = createExternalOpens(guard)

@@ -19,11 +19,21 @@ let base: string
 let file: string
 let registry: ReturnType<typeof createRegistry>
 
+const openRegistry = () =>
+  createRegistry(
+    {
+      USER_DATA: join(base, 'data'),
+      CREDS_DIR: join(base, 'keys/mail'),
+      CORE_ROOT: join(base, 'core'),
+    },
+    join(base, 'home'),
+  )
+
 beforeEach(() => {
   base = temporaryFolder()
   file = join(base, 'data', 'workspaces.json')
   mkdirSync(join(base, 'data'))
-  registry = createRegistry(join(base, 'data'), join(base, 'home'))
+  registry = openRegistry()
 })
 
 function project(name: string): string {
@@ -52,7 +62,7 @@ describe('connecting folders', () => {
     registry.addWorkspace({ root: project('a') })
     expect(statSync(file).mode & 0o777).toBe(0o600)
     chmodSync(file, 0o644)
-    createRegistry(join(base, 'data'))
+    openRegistry()
     expect(statSync(file).mode & 0o777).toBe(0o600)
   })
 
@@ -83,6 +93,16 @@ describe('connecting folders', () => {
   it('refuses a credentials folder that is linked into the home folder', () => {
     symlinkSync(project('dotfiles/aws'), join(base, 'home', '.aws'))
     expect(() => registry.addWorkspace({ root: project('dotfiles/aws') })).toThrow('sensitive')
+  })
+
+  it('keeps the credentials in use out of reach, wherever they lie', () => {
+    mkdirSync(join(base, 'vault/google'), { recursive: true })
+    mkdirSync(join(base, 'keys'))
+    symlinkSync(join(base, 'vault'), join(base, 'keys/mail'))
+    symlinkSync(join(base, 'vault'), join(base, 'innocent'))
+    for (const name of ['keys/mail', 'keys/mail/google', 'vault', 'innocent']) {
+      expect(() => registry.addWorkspace({ root: join(base, name) }), name).toThrow('sensitive')
+    }
   })
 
   it('takes no name without end', () => {
@@ -117,12 +137,16 @@ it.each([
   ['/tmp', 'a system directory as'],
   ['/nobody/ada/.ssh/keys', 'sensitive'],
   ['/nobody/ada/Library', 'sensitive'],
+  ['/nobody/core/keys/mail', 'sensitive'],
+  ['/nobody/core/keys', 'holds your credentials'],
+  ['/nobody/core', null],
   ['/usrfoo', null],
   ['/tmp/project', null],
   ['/nobody/other', null],
   ['/nobody/ada/Projects/app', null],
 ])('judges %s as a workspace root', (folder, refusal) => {
-  const connect = () => assertSafeWorkspaceRoot(folder, '/nobody/ada')
+  const startup = { CREDS_DIR: '/nobody/core/keys/mail', CORE_ROOT: '/nobody/core' }
+  const connect = () => assertSafeWorkspaceRoot(folder, '/nobody/ada', startup)
   if (refusal) expect(connect).toThrow(refusal)
   else expect(connect).not.toThrow()
 })

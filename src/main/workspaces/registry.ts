@@ -10,7 +10,7 @@ import {
   type WorkspaceRegistry,
 } from '../../shared/workspaces/types.ts'
 import { closeToOthers, PRIVATE, readJsonRecord, writeJson } from '../application/files.ts'
-import type { ApprovedRoot } from '../application/startup.ts'
+import type { ApprovedRoot, StartUp } from '../application/startup.ts'
 import { isEndless, realPathOrSame } from './path-boundary.ts'
 import { assertSafeWorkspaceRoot } from './root-safety.ts'
 
@@ -31,8 +31,11 @@ export type Registry = ReturnType<typeof createRegistry>
  * The list of connected folders. It lives in its file alone: every call reads it afresh, so a
  * removed folder stops being trusted at once.
  */
-export function createRegistry(userDataFolder: string, homeFolder = homedir()) {
-  const file = join(userDataFolder, 'workspaces.json')
+export function createRegistry(
+  startup: Pick<StartUp, 'USER_DATA' | 'CREDS_DIR' | 'CORE_ROOT'>,
+  homeFolder = homedir(),
+) {
+  const file = join(startup.USER_DATA, 'workspaces.json')
   closeToOthers(file)
 
   /** Keys this version doesn't know survive a change. */
@@ -90,7 +93,7 @@ export function createRegistry(userDataFolder: string, homeFolder = homedir()) {
     addWorkspace({ root, name }: { root: string; name?: string }): ConnectedWorkspace {
       const givenName = boundedText(name, MAX_NAME, 'The name').trim()
       const path = realFolder(root)
-      assertSafeWorkspaceRoot(path, homeFolder)
+      assertSafeWorkspaceRoot(path, homeFolder, startup)
       const registry = read()
       const now = new Date().toISOString()
       let workspace = registry.workspaces.find((known) => known.path === path)

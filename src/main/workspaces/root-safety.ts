@@ -1,5 +1,6 @@
 import { dirname, join } from 'node:path'
-import { isInside, realPathOrSame } from './path-boundary.ts'
+import type { StartUp } from '../application/startup.ts'
+import { isInside, realPathForGuard, realPathOrSame } from './path-boundary.ts'
 
 const SYSTEM_TREES = [
   '/usr',
@@ -51,7 +52,11 @@ const SENSITIVE_HOME_FOLDERS = [
  * A connected folder is open to reading, writing, terminals and commits, so one that holds half
  * the machine would undo every later check. Expects a real path.
  */
-export function assertSafeWorkspaceRoot(folder: string, homeFolder: string): void {
+export function assertSafeWorkspaceRoot(
+  folder: string,
+  homeFolder: string,
+  { CREDS_DIR, CORE_ROOT }: Pick<StartUp, 'CREDS_DIR' | 'CORE_ROOT'>,
+): void {
   const home = realPathOrSame(homeFolder)
   if (dirname(folder) === folder) {
     throw new Error('Refusing to register the filesystem root as a workspace')
@@ -69,9 +74,17 @@ export function assertSafeWorkspaceRoot(folder: string, homeFolder: string): voi
       'Refusing to register a system directory (or a folder inside one) as a workspace',
     )
   }
-  if (SENSITIVE_HOME_FOLDERS.some((name) => isInside(folder, realPathOrSame(join(home, name))))) {
+  const credentials = realPathForGuard(CREDS_DIR)
+  const sensitive = SENSITIVE_HOME_FOLDERS.map((name) => realPathOrSame(join(home, name)))
+  if ([credentials, ...sensitive].some((closed) => isInside(folder, closed))) {
     throw new Error(
       'Refusing to register a sensitive credential or system folder; pick a project folder',
+    )
+  }
+  // The Core is open already, whatever lies in it.
+  if (isInside(credentials, folder) && folder !== realPathForGuard(CORE_ROOT)) {
+    throw new Error(
+      'Refusing to register a folder that holds your credentials; pick a folder beside them',
     )
   }
 }
