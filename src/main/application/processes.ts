@@ -1,5 +1,6 @@
 import { type ChildProcess, type ExecFileOptions, execFile as runFile } from 'node:child_process'
 import { firstExisting } from './files.ts'
+import { createQueue } from './queue.ts'
 
 export interface ProgramResult {
   /** False also when the program was not found, was killed or printed more than its cap. */
@@ -21,9 +22,7 @@ process.once('exit', () => {
 })
 
 /** Each start holds this process up for milliseconds, and a page may ask for thousands at once. */
-const MOST_AT_ONCE = 16
-const waiting: (() => void)[] = []
-let running = 0
+const queue = createQueue(16)
 
 /** Runs a program without a shell, to its end. Never fails: callers judge `ok`. */
 export function execFile(
@@ -31,18 +30,7 @@ export function execFile(
   args: readonly string[],
   options: ExecFileOptions = {},
 ): Promise<ProgramResult> {
-  return new Promise((resolve) => {
-    const start = () => {
-      running += 1
-      startProgram(command, args, options, (result) => {
-        running -= 1
-        waiting.shift()?.()
-        resolve(result)
-      })
-    }
-    if (running < MOST_AT_ONCE) start()
-    else waiting.push(start)
-  })
+  return queue(() => new Promise((resolve) => startProgram(command, args, options, resolve)))
 }
 
 function startProgram(

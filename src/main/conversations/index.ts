@@ -5,6 +5,7 @@ import { errorMessage, record, text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
 import { type Clock, systemClock } from '../application/clock.ts'
 import type { HandlersOf } from '../application/handlers.ts'
+import { keepFor } from '../application/keep-for.ts'
 import { defaultWorkspaceRoot } from '../terminals/workspace-root.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import type { ChatTurn } from './backends/backend.ts'
@@ -60,7 +61,7 @@ export function createConversations(
   }
 
   const handlers: HandlersOf<typeof conversationChannels> = {
-    'chat:status': () => chatStatus(app),
+    'chat:status': keepFor(0, () => chatStatus(app)),
     async 'chat:send'(page, payload) {
       try {
         const { prompt, agentId, targetPath, sessionId, requestId } = record(payload)

@@ -1,5 +1,5 @@
 import type { CoreCommitResult } from '../../shared/files/types.ts'
-import { createQueue } from '../application/one-at-a-time.ts'
+import { createQueue } from '../application/queue.ts'
 import type { StartUp } from '../application/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { commitCorePaths } from './core-write.ts'

@@ -7,12 +7,15 @@ import { boundedText } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
 import { safeStat } from '../application/files.ts'
 import { execFile } from '../application/processes.ts'
+import { createQueue } from '../application/queue.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import type { LogAction } from './log-action.ts'
 
 const CURSOR_BIN = '/Applications/Cursor.app/Contents/Resources/app/bin/cursor'
 const EDITOR_TIMEOUT_MS = 15_000
 const MAX_ADDRESS = 20_000
+/** Each starts a program, which holds this process up. */
+const MOST_OPENING = 4
 
 /** Opening one of these runs what is in it, or opens what it points at. */
 const RUNNING_EXTENSIONS = new Set(
@@ -45,6 +48,8 @@ interface OpenSources {
 
 /** Hands files and addresses to the desktop. */
 export function createOpeners({ app, workspaces, logAction, run = execFile }: OpenSources) {
+  const queue = createQueue(MOST_OPENING)
+
   function existingPath(targetPath: string): string {
     const path = workspaces.assertAllowedPath(targetPath)
     if (!existsSync(path)) throw pathIsGone()
@@ -95,7 +100,7 @@ export function createOpeners({ app, workspaces, logAction, run = execFile }: Op
       const log = (event: string, exitStatus: number) =>
         logAction({ event, label: 'Open in default app', command: `open ${path}`, exitStatus })
       try {
-        await app.host.openPath(path)
+        await queue(() => app.host.openPath(path))
       } catch (error) {
         log('file.open_failed', 1)
         throw error
@@ -111,13 +116,14 @@ export function createOpeners({ app, workspaces, logAction, run = execFile }: Op
       if (protocol !== 'http:' && protocol !== 'https:') {
         throw new Error('Only http(s) URLs can be opened externally')
       }
-      await app.host.openUrl(url)
+      await queue(() => app.host.openUrl(url))
       logAction({ event: 'url.opened', label: 'Open external URL', command: `open ${url}` })
       return { ok: true, url }
     },
 
     async revealPath(targetPath: string): Promise<void> {
-      await app.host.revealPath(workspaces.assertAllowedPath(targetPath))
+      const path = workspaces.assertAllowedPath(targetPath)
+      await queue(() => app.host.revealPath(path))
     },
   }
 }

@@ -7,6 +7,7 @@ import type { WorkspaceRegistry } from '../../shared/workspaces/types.ts'
 import type { App } from '../application/app.ts'
 import { commandLogTail } from '../application/command-log.ts'
 import type { HandlersOf } from '../application/handlers.ts'
+import { keepFor } from '../application/keep-for.ts'
 import { createAllowlist } from './allowlist.ts'
 import { commandLogStats } from './command-log-stats.ts'
 import { createCommandRunner } from './command-runner.ts'
@@ -60,7 +61,7 @@ export function createOperations(
     handlers: {
       'kelvo:getSnapshot': () => snapshot(),
       'kelvo:runCommand': (_page, commandId) => runAllowlisted(text(commandId)),
-      'kelvo:getCommandLogStats': () => commandLogStats(COMMAND_LOG),
+      'kelvo:getCommandLogStats': keepFor(0, () => commandLogStats(COMMAND_LOG)),
       'kelvo:getMonitorStatus': () => monitorStatus(CORE_ROOT),
     },
     securityDiagnostics: () => diagnoseSecurity(startup, securitySnapshot()),

@@ -6,6 +6,7 @@ import { errorMessage, text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
 import { ensureDir, safeStat } from '../application/files.ts'
 import type { Handlers } from '../application/handlers.ts'
+import { keepFor } from '../application/keep-for.ts'
 import { terminalEnvironment } from './launch.ts'
 import type { Sessions } from './sessions.ts'
 import type { TmuxBridge } from './tmux/tmux-bridge.ts'
@@ -66,7 +67,7 @@ export function reattachmentHandlers(
   }
 
   return {
-    async 'kelvo:listTmuxWorkSessions'() {
+    'kelvo:listTmuxWorkSessions': keepFor(0, async () => {
       try {
         await tmux.hardenServer()
         const found = await tmux.listWorkSessions()
@@ -79,7 +80,7 @@ export function reattachmentHandlers(
         tmuxReadoptLog(`list: FAILED ${errorMessage(error)}`)
         return { ok: false, error: errorMessage(error), sessions: [] }
       }
-    },
+    }),
     async 'kelvo:attachTmuxWorkSession'(page, sessionId) {
       const id = text(sessionId)
       try {
