@@ -75,10 +75,9 @@ export function createOpeners({ app, workspaces, logAction, run = execFile }: Op
     async openInCursor(targetPath: string): Promise<OpenedPath> {
       const path = existingPath(targetPath)
       const launcher = existsSync(CURSOR_BIN) ? CURSOR_BIN : 'cursor'
-      const { ok, exitCode, stdout, stderr } = await run(launcher, [path], {
-        cwd: app.startup.CORE_ROOT,
-        timeout: EDITOR_TIMEOUT_MS,
-      })
+      const { ok, exitCode, stdout, stderr } = await queue(() =>
+        run(launcher, [path], { cwd: app.startup.CORE_ROOT, timeout: EDITOR_TIMEOUT_MS }),
+      )
       logAction({
         event: ok ? 'cursor.opened' : 'cursor.open_failed',
         label: 'Open external editor',

@@ -1,0 +1,33 @@
+import { PassThrough } from 'node:stream'
+import { expect, test } from 'vitest'
+import { connectDevTools } from './devtools.ts'
+
+test('a flood of messages keeps its order and lets other work in between', async () => {
+  const [input, output] = [new PassThrough(), new PassThrough()]
+  const heard: number[] = []
+  let turns = 0
+  const turn = setInterval(() => {
+    turns += 1
+  }, 0)
+  const wanted = Array.from({ length: 60 }, (_, index) => index)
+  await new Promise<void>((done) => {
+    connectDevTools(input, output).browser.on('Runtime.bindingCalled', ({ executionContextId }) => {
+      const end = performance.now() + 2
+      while (performance.now() < end) {
+        // As a handler does that writes a file.
+      }
+      heard.push(executionContextId)
+      if (heard.length === wanted.length) done()
+    })
+    const messages = wanted.map((executionContextId) =>
+      JSON.stringify({ method: 'Runtime.bindingCalled', params: { executionContextId } }),
+    )
+    const flood = Buffer.from(`${messages.join('\0')}\0`)
+    // The second piece begins in the middle of a message.
+    output.write(flood.subarray(0, 1000))
+    output.write(flood.subarray(1000))
+  })
+  clearInterval(turn)
+  expect(heard).toEqual(wanted)
+  expect(turns).toBeGreaterThan(5)
+})
