@@ -1,6 +1,7 @@
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import type { FolderPickerOptions } from '../api.ts'
 import type { DialogStep } from './dialog-window.ts'
 import { escapeHtml } from './html.ts'
@@ -99,7 +100,7 @@ function renderPicker(options: FolderPickerOptions, view: PickerView): string {
   const kept = showHidden ? '<input type="hidden" name="hidden" value="1">' : ''
   const row = (name: string, index: number) => {
     const focus = index === 0 && !view.refusal ? ' autofocus' : ''
-    return `<li><a href="${link(join(folder, name))}"${focus}>${escapeHtml(name)}</a></li>`
+    return `<li><a href="${link(join(folder, name))}"${focus}>${escapeHtml(visibleSigns(name))}</a></li>`
   }
   const content =
     'error' in listed

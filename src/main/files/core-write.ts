@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
 import type { CoreCommitResult } from '../../shared/files/types.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { safeStat } from '../application/files.ts'
 import { findSecret } from '../application/secret-shapes.ts'
 import { changeGit, type GitResult } from '../git/index.ts'
@@ -114,7 +115,7 @@ async function refuseFile(path: string, coreRoot: string): Promise<Refusal | nul
   if (!status) return refusal(`Path does not exist: ${path}`)
   if (status.isDirectory()) return refusal(`Path is a directory: ${path}`)
   const secret = await findSecretInFile(file)
-  return secret ? secretRefusal(secret, basename(file)) : null
+  return secret ? secretRefusal(secret, visibleSigns(basename(file))) : null
 }
 
 function secretRefusal(kind: string, place: string): Refusal {

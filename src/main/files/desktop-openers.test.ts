@@ -29,6 +29,18 @@ test('a file that can run code opens only after the operator agrees', async () =
   expect(asked[0]).toMatchObject({ message: '"a.command" can run code when opened.' })
 })
 
+test('a name that turns the direction of writing is shown as what it is', async () => {
+  const name = 'invoice\u202efdp.command'
+  const shown = 'invoice<U+202E>fdp.command'
+  const { core, handlers, asked } = createTestDesk({ [name]: '' })
+  const path = join(core, name)
+  const [, listed] = await handlers['kelvo:browseWorkspace'](PAGE, core, 1)
+  expect(listed).toMatchObject({ path, name: shown, rel: shown })
+  expect(await handlers['kelvo:readFile'](PAGE, path)).toMatchObject({ path, name: shown })
+  await handlers['kelvo:openPath'](PAGE, path)
+  expect(asked).toMatchObject([{ message: `"${shown}" can run code when opened.` }])
+})
+
 test('only web addresses reach the browser', async () => {
   const { handlers, opened } = createTestDesk()
   const open = async (url: string) => handlers['kelvo:openExternalUrl'](PAGE, url)

@@ -4,6 +4,7 @@ import type { HostWindow } from '../../host/api.ts'
 import { pathIsGone } from '../../shared/failure.ts'
 import type { DeclinedPath, OpenedPath, OpenedUrl } from '../../shared/files/types.ts'
 import { boundedText } from '../../shared/values.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import type { App } from '../application/app.ts'
 import { safeStat } from '../application/files.ts'
 import { execFile } from '../application/processes.ts'
@@ -15,7 +16,7 @@ const CURSOR_BIN = '/Applications/Cursor.app/Contents/Resources/app/bin/cursor'
 const EDITOR_TIMEOUT_MS = 15_000
 const MAX_ADDRESS = 20_000
 /** Each starts a program, which holds this process up. */
-const MOST_OPENING = 4
+const MOST_OPENING = 8
 
 /** Opening one of these runs what is in it, or opens what it points at. */
 const RUNNING_EXTENSIONS = new Set(
@@ -61,7 +62,7 @@ export function createOpeners({ app, workspaces, logAction, run = execFile }: Op
     const choice = await app.host.showMessageBox({
       type: 'warning',
       title: 'Open file',
-      message: `"${basename(path)}" can run code when opened.`,
+      message: `"${visibleSigns(basename(path))}" can run code when opened.`,
       detail: `This file is in a connected folder and could execute programs on your ${computer}. Only open it if you trust where it came from.`,
       buttons: ['Cancel', 'Open Anyway'],
       defaultIndex: 0,

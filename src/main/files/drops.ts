@@ -1,6 +1,7 @@
 import { basename, dirname, resolve } from 'node:path'
 import type { Page } from '../../host/api.ts'
 import type { DropResult } from '../../shared/files/types.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import type { App } from '../application/app.ts'
 import { envelope } from '../application/handlers.ts'
 import { createQueue } from '../application/queue.ts'
@@ -56,7 +57,7 @@ async function confirmOverwrite(
   const choice = await app.host.showMessageBox({
     type: 'warning',
     title: 'Replace item',
-    message: `"${basename(target)}" already exists here.`,
+    message: `"${visibleSigns(basename(target))}" already exists here.`,
     detail: 'Replace it with the dragged item, or skip it?',
     buttons: ['Replace', 'Skip'],
     defaultIndex: 0,

@@ -1,6 +1,7 @@
 import type { Dirent } from 'node:fs'
 import { basename, join, relative, sep } from 'node:path'
 import type { FileEntry } from '../../shared/files/types.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { safeStat } from '../application/files.ts'
 import { folderEntries, keepFirst } from '../application/folder-entries.ts'
 import type { StartUp } from '../application/startup.ts'
@@ -31,11 +32,13 @@ export function createEntries(
 ) {
   const knownPath = createCoreNaming(CORE_ROOT)
   const workspaceRel = (path: string) =>
-    withSlashes(relative(WORKSPACE_ROOT, knownPath(path))) || '.'
+    visibleSigns(withSlashes(relative(WORKSPACE_ROOT, knownPath(path)))) || '.'
   /** The path as the operator reads it. */
   const displayRel = (path: string) => {
     const known = knownPath(path)
-    return isInside(known, CORE_ROOT) ? withSlashes(relative(CORE_ROOT, known)) : workspaceRel(path)
+    return isInside(known, CORE_ROOT)
+      ? visibleSigns(withSlashes(relative(CORE_ROOT, known)))
+      : workspaceRel(path)
   }
 
   function undecoratedEntry(path: string, depth: number): FileEntry {
@@ -45,7 +48,7 @@ export function createEntries(
       path,
       rel: displayRel(path),
       workspaceRel: fromWorkspace,
-      name: basename(path) || fromWorkspace,
+      name: visibleSigns(basename(path)) || fromWorkspace,
       type: status?.isDirectory() ? 'directory' : 'file',
       depth,
       updatedMs: status?.mtimeMs ?? 0,

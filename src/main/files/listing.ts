@@ -8,6 +8,7 @@ import type {
   WorkspaceMapNode,
 } from '../../shared/files/types.ts'
 import { text } from '../../shared/values.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { isFolder, safeStat } from '../application/files.ts'
 import type { StartUp } from '../application/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
@@ -98,8 +99,8 @@ export function createListing({ startup, workspaces, entries, nodeMappedPaths }:
         const status = safeStat(path)
         files.push({
           path,
-          rel: relative(startup.CORE_ROOT, path),
-          name: basename(path),
+          rel: visibleSigns(relative(startup.CORE_ROOT, path)),
+          name: visibleSigns(basename(path)),
           updatedMs: status?.mtimeMs ?? 0,
           size: status?.size ?? 0,
         })
@@ -121,14 +122,14 @@ export function createListing({ startup, workspaces, entries, nodeMappedPaths }:
         mapped.push({
           ...(await reader.safeEntry(join(root, child.name), 1)),
           mapped: child.name,
-          why: `${child.name} is at the top of ${name}.`,
+          why: `${visibleSigns(child.name)} is at the top of ${name}.`,
         })
       }
       mapped.sort(newestFirst)
       return {
         id: WORKSPACE_NODE + workspace.id,
         label: name,
-        summary: `Top-level contents of ${root}.`,
+        summary: `Top-level contents of ${visibleSigns(root)}.`,
         folders: mapped.filter((entry) => entry.type === 'directory'),
         files: mapped.filter((entry) => entry.type === 'file'),
         workflows: [],

@@ -1,3 +1,4 @@
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import type { App } from '../application/app.ts'
 import { newRunId } from '../application/command-log.ts'
 
@@ -18,7 +19,7 @@ export function createActionLog(app: Pick<App, 'appendCommandLog' | 'startup'>):
       runId: newRunId(),
       label,
       cwd: app.startup.CORE_ROOT,
-      command,
+      command: visibleSigns(command),
       exitStatus,
     })
 }

@@ -4,6 +4,7 @@ import { basename, dirname, extname, join, relative, sep } from 'node:path'
 import { pathIsGone } from '../../shared/failure.ts'
 import { TEXT_FILE_MAX } from '../../shared/files/limits.ts'
 import type { FileSaveResult, ImageFileRead, TextFileRead } from '../../shared/files/types.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { replaceWhole, safeStat } from '../application/files.ts'
 import { readRegularFile, readRegularFileSync } from '../application/regular-files.ts'
 import type { StartUp } from '../application/startup.ts'
@@ -39,8 +40,8 @@ export function createReadSave({ startup: { CORE_ROOT }, workspaces, logAction }
   const describe = (path: string) => ({
     ok: true as const,
     path,
-    rel: fromCoreOrBeside(relative(CORE_ROOT, knownPath(path))),
-    name: basename(path),
+    rel: visibleSigns(fromCoreOrBeside(relative(CORE_ROOT, knownPath(path)))),
+    name: visibleSigns(basename(path)),
   })
 
   async function readWorkspaceFile(targetPath: string): Promise<TextFileRead> {

@@ -1,6 +1,7 @@
 import { basename, relative, resolve } from 'node:path'
 import type { SetupActivityItem } from '../../shared/onboarding/setup.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { isInside } from '../workspaces/path-boundary.ts'
 
 const DETAIL_LENGTH = 400
@@ -34,7 +35,7 @@ function setupToolUseToActivity(toolUse: Record<string, unknown>, root: string):
   const file = text(input.file_path)
   switch (name) {
     case 'Read':
-      return { icon: 'read', text: `Reading ${basename(file) || 'a file'}` }
+      return { icon: 'read', text: `Reading ${visibleSigns(basename(file)) || 'a file'}` }
     case 'Write':
       return { icon: 'write', text: `Writing ${pathInside(root, file)}` }
     case 'Edit':
@@ -60,7 +61,7 @@ function setupToolUseToActivity(toolUse: Record<string, unknown>, root: string):
 function pathInside(root: string, file: string): string {
   if (!file) return 'a file'
   const path = resolve(root, file)
-  return isInside(path, root) ? relative(root, path) || basename(root) : file
+  return visibleSigns(isInside(path, root) ? relative(root, path) || basename(root) : file)
 }
 
 function setupBashSummary(command: string): string {

@@ -5,6 +5,7 @@ import {
   LONG_LIVED_BRANCHES,
   type LongLivedBranch,
 } from '../../shared/operations/types.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { readText, safeStat } from '../application/files.ts'
 import { execFile, NODE_BIN, runAsNodeEnv } from '../application/processes.ts'
 import { readGit } from '../git/index.ts'
@@ -74,7 +75,7 @@ export function createBranchState(coreRoot: string) {
 /** As `git status --short` prints it, without what the operator's settings add to that. */
 async function readStatus(coreRoot: string): Promise<string> {
   const { ok, stdout } = await readGit(coreRoot, ['status', '--porcelain=v1', '-z'])
-  return parseGitStatus(ok ? stdout : '')
+  return parseGitStatus(visibleSigns(ok ? stdout : ''))
     .map(({ code, path, source }) => `${code} ${source ? `${source} -> ${path}` : path}`)
     .join('\n')
     .trim()

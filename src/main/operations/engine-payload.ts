@@ -1,5 +1,6 @@
 import { basename, join, relative } from 'node:path'
 import type { EnginePayload, LogFileEntry } from '../../shared/operations/types.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { loadEngineModule } from '../application/engine-modules.ts'
 import { listFiles, newestFiles } from '../engine/core/reading.ts'
 
@@ -44,8 +45,8 @@ function recentLogs(coreRoot: string): LogFileEntry[] {
     LOGS_KEPT,
   ).map(({ path, updatedMs, size }) => ({
     path,
-    rel: relative(coreRoot, path),
-    name: basename(path),
+    rel: visibleSigns(relative(coreRoot, path)),
+    name: visibleSigns(basename(path)),
     updatedMs,
     size,
   }))

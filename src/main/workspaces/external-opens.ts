@@ -1,4 +1,5 @@
 import { basename } from 'node:path'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import type { ExternalOpenItem } from '../../shared/workspaces/types.ts'
 import { safeStat } from '../application/files.ts'
 import type { PathGuard } from './path-guard.ts'
@@ -23,7 +24,7 @@ export function createExternalOpens(guard: Pick<PathGuard, 'assertAllowedPath'>)
   }
 
   function describe(queued: string): ExternalOpenItem {
-    const name = basename(queued) || queued
+    const name = visibleSigns(basename(queued) || queued)
     let path: string
     try {
       path = guard.assertAllowedPath(queued)

@@ -3,6 +3,7 @@ import { existsSync, renameSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, join, resolve } from 'node:path'
 import { boundedText, isRecord, text } from '../../shared/values.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { colorForName } from '../../shared/workspaces/colors.ts'
 import {
   BUILTIN_ID,
@@ -102,7 +103,7 @@ export function createRegistry(
       } else {
         workspace = {
           id: randomBytes(8).toString('hex'),
-          name: givenName || basename(path) || 'Workspace',
+          name: givenName || visibleSigns(basename(path)) || 'Workspace',
           path,
           color: colorForName(basename(path)),
           builtin: false,
@@ -185,7 +186,7 @@ function completed(stored: ConnectedWorkspace): ConnectedWorkspace {
   const folder = basename(stored.path)
   return {
     ...stored,
-    name: text(stored.name) || folder,
+    name: visibleSigns(text(stored.name) || folder),
     color: text(stored.color) || colorForName(folder),
     builtin: false,
   }

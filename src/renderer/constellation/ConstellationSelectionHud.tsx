@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { findConstellationSeat } from '../../shared/constellation/seats.ts'
 import { createSpaceCommand, spacePath } from '../../shared/constellation/spaces.ts'
 import type { WorkspaceMapNode } from '../../shared/files/types.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { Button } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
 import styles from './ConstellationSelectionHud.module.css'
@@ -160,21 +161,22 @@ function RootActions(props: ConstellationSelectionHudProps & { node: WorkspaceMa
 
 function NodeActions({ selection, mapNode, ...actions }: ConstellationSelectionHudProps) {
   const { nodePath: path } = selection
+  const shown = visibleSigns(path ?? '')
   return (
     <>
       {mapNode && <Button onClick={() => actions.onOpenNodeTab(mapNode)}>Open node tab</Button>}
       {path && (
         <>
           <Button
-            title={`Find every reference to ${path}`}
+            title={`Find every reference to ${shown}`}
             onClick={() => actions.onOpenReferences(path)}
           >
             References
           </Button>
-          <Button title={`Reveal ${path} in Finder`} onClick={() => actions.onReveal(path)}>
+          <Button title={`Reveal ${shown} in Finder`} onClick={() => actions.onReveal(path)}>
             Reveal
           </Button>
-          <Button title={`Open ${path} in Cursor`} onClick={() => actions.onOpenCursor(path)}>
+          <Button title={`Open ${shown} in Cursor`} onClick={() => actions.onOpenCursor(path)}>
             Cursor
           </Button>
         </>

@@ -1,5 +1,6 @@
 import { MessageSquarePlus } from 'lucide-react'
 import type { ReactNode, Ref } from 'react'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import type { WorkspaceRecord } from '../../shared/workspaces/types.ts'
 import { PersonaAvatar } from '../personas/PersonaAvatar.tsx'
 import { Button } from '../widgets/Button.tsx'
@@ -30,7 +31,7 @@ export function RoomFrame(props: RoomFrameProps) {
         <PersonaAvatar persona={room} size={34} />
         <h2 title={room.subtitle}>{room.name}</h2>
         <span className={styles.chip}>{room.subtitle}</span>
-        <span className={styles.chip} title={workspace?.path ?? 'connected Core'}>
+        <span className={styles.chip} title={visibleSigns(workspace?.path ?? 'connected Core')}>
           {workspace?.name ?? 'Core'}
         </span>
         {props.chip}

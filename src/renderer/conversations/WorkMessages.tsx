@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react'
 import { memo } from 'react'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { PersonaAvatar } from '../personas/PersonaAvatar.tsx'
 import { Button } from '../widgets/Button.tsx'
 import { Markdown } from '../widgets/Markdown.tsx'
@@ -31,7 +32,7 @@ export const PersonaChatRoomCompletionBubble = memo(function PersonaChatRoomComp
       {files.length > 0 && (
         <ul className={styles.files}>
           {files.slice(0, SHOWN_FILES).map((file) => (
-            <li key={file} title={file}>
+            <li key={file} title={visibleSigns(file)}>
               {lastPathSegments(file, 2)}
             </li>
           ))}

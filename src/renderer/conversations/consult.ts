@@ -1,5 +1,6 @@
 import type { ToolUse } from '../../shared/conversations/chat-events.ts'
 import { extractSuggestModeMarker, isLostSession } from '../../shared/conversations/markers.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { newReply, type Reply } from './messages.ts'
 import type { ReplyMoment } from './open-reply.ts'
 import { exitProblem, hearReply, limitNotice, STARTING_AFRESH, settleReply } from './reply.ts'
@@ -143,7 +144,7 @@ export function toolUseDetail(input: ToolUse['input']): string {
   const { file_path, path, pattern, query, glob } = input
   const target = file_path ?? path ?? pattern ?? query ?? glob
   if (typeof target !== 'string') return ''
-  return (target.split('/').findLast(Boolean) ?? target).slice(0, DETAIL_LENGTH)
+  return visibleSigns(target.split('/').findLast(Boolean) ?? target).slice(0, DETAIL_LENGTH)
 }
 
 const VERBS = new Map([

@@ -1,5 +1,6 @@
 import type { WorkSession } from '../../shared/agent-work/types.ts'
 import { withoutControls } from '../../shared/terminals/typed-text.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { findCompletions } from './completions.ts'
 import { newMessageId, newQuestion, OUTLIVES_PAGE, type Workbench } from './messages.ts'
 import type { PersonaRoomParts, RoomWorkbench } from './persona-room-state.ts'
@@ -158,5 +159,5 @@ export function createWorkbenchLane(parts: WorkbenchLaneParts) {
 /** The last two folders tell a place apart. */
 export function shortenWorkbenchPath(path: string): string {
   const parts = path.split('/').filter(Boolean)
-  return parts.length > 2 ? `…/${parts.slice(-2).join('/')}` : path
+  return visibleSigns(parts.length > 2 ? `…/${parts.slice(-2).join('/')}` : path)
 }

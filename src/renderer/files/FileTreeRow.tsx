@@ -1,6 +1,7 @@
 import { ChevronRight } from 'lucide-react'
 import { type DragEvent, type MouseEvent, memo, useState } from 'react'
 import type { FileEntry } from '../../shared/files/types.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { classNames } from '../widgets/class-names.ts'
 import { carryEntry, dropInto, holdsFiles } from './entry-drag.ts'
 import { FileTreeIcon } from './FileTreeIcon.tsx'
@@ -92,7 +93,7 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
       aria-selected={selected}
       aria-expanded={isFolder && props.showChevron ? expanded : undefined}
       aria-busy={loading || undefined}
-      title={props.tooltip ?? entry.path}
+      title={visibleSigns(props.tooltip ?? entry.path)}
       className={classNames(
         'vs-tree-row',
         isFolder ? 'is-dir' : 'is-file',

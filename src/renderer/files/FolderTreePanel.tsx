@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { isGone } from '../../shared/failure.ts'
 import type { FileEntry } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { kelvoOS } from '../bridge.ts'
 import { isPathWithinRoot } from '../widgets/paths.ts'
 import styles from './FilePane.module.css'
@@ -124,7 +125,7 @@ function FolderPane(props: FolderTreePanelProps) {
   const cut = isFiltering ? null : describeUnlisted(entries?.length ?? 0, unlisted)
   return (
     <section className={styles.pane} aria-label={`Folder ${root.name}`}>
-      <header className={styles.header} title={root.path}>
+      <header className={styles.header} title={visibleSigns(root.path)}>
         <Folder size={15} className={styles.folder} aria-hidden="true" />
         <strong>{root.name}</strong>
         {root.rel !== root.name && <span className={styles.rel}>{root.rel}</span>}

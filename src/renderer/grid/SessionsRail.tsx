@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { classNames } from '../widgets/class-names.ts'
 import { GRID_SESSION_CEILING } from './actions/sessions.ts'
 import { PresetBadge, SessionBadge } from './cards/badges.tsx'
@@ -122,7 +123,7 @@ function RailRow({ cardKey }: { cardKey: string }) {
   return (
     <button
       type="button"
-      title={isOwned ? name : card.cwd || card.id}
+      title={isOwned ? name : visibleSigns(card.cwd || card.id)}
       aria-current={isSelected}
       data-exited={card.status === 'exited'}
       data-child={isChild}

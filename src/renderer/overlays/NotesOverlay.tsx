@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { QuickNote } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { kelvoOS } from '../bridge.ts'
 import { Button } from '../widgets/Button.tsx'
 import { Dialog } from '../widgets/Dialog.tsx'
@@ -104,7 +105,7 @@ export function NotesOverlay({ onClose }: { onClose: () => void }) {
           {status === 'saving' ? 'Saving…' : status === 'saved' ? 'Saved ✓' : 'Save note'}
         </Button>
         {file && (
-          <span className={styles.path} title={file}>
+          <span className={styles.path} title={visibleSigns(file)}>
             {lastPathSegments(file, 3)}
           </span>
         )}

@@ -1,5 +1,6 @@
 import { Folder, X } from 'lucide-react'
 import { useRef } from 'react'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { Button } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
 import { Popover } from '../widgets/Popover.tsx'
@@ -68,7 +69,7 @@ function WorkspaceMenu({ workbench }: { workbench: Workbench }) {
             <button
               type="button"
               aria-current={id === registry.activeId ? 'true' : undefined}
-              title={path ?? 'Curated view'}
+              title={visibleSigns(path ?? 'Curated view')}
               className={styles.pick}
               onClick={() => void workspaces.select(id)}
             >

@@ -1,4 +1,5 @@
 import { pageAction } from '../../shared/application/hotkeys.ts'
+import { lastPathSegment } from '../../shared/constellation/paths.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { createDockAreas } from '../docks/dock-areas.ts'
 import { createDockLifecycle } from '../docks/dock-lifecycle.ts'
@@ -114,7 +115,7 @@ export function createWorkbench(parts: ShellParts) {
       }),
       listenToWindowEvent('orrelin:open-workspace-file', (file) => {
         if (!file?.path) return
-        const name = file.name || file.path.split(/[/\\]/).findLast(Boolean) || 'File'
+        const name = file.name || lastPathSegment(file.path)
         const entry = looseEntry({ path: file.path, name, type: 'file' }, file.rel || name)
         views.openEntry(entry, { readOnly: file.readOnly, reload: true })
       }),

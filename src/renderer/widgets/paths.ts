@@ -1,3 +1,5 @@
+import { visibleSigns } from '../../shared/visible-signs.ts'
+
 /** Textual path rules for what the page displays. They guard nothing: the main process does. */
 
 const RUNS_ON_WINDOWS = typeof navigator === 'object' && /^win/i.test(navigator.platform)
@@ -31,6 +33,8 @@ function withoutDots(path: string): string {
   return [start, ...kept].join('/')
 }
 
+/** To be shown. */
 export function lastPathSegments(path: string, count = 1, onWindows = RUNS_ON_WINDOWS): string {
-  return withSlashes(path, onWindows).split('/').filter(Boolean).slice(-count).join('/')
+  const segments = withSlashes(path, onWindows).split('/').filter(Boolean)
+  return visibleSigns(segments.slice(-count).join('/'))
 }

@@ -1,8 +1,11 @@
+import { visibleSigns } from '../visible-signs.ts'
+
 /** Folder graphs name files by absolute path, on every system; the Core's own graph never does. */
 export function isAbsolutePath(path: string): boolean {
   return /^(?:\/|\\\\|[a-z]:[\\/])/i.test(path)
 }
 
+/** To be shown. */
 export function lastPathSegment(path: string): string {
-  return path.split(/[\\/]/).findLast((segment) => segment !== '') ?? path
+  return visibleSigns(path.split(/[\\/]/).findLast((segment) => segment !== '') ?? path)
 }

@@ -1,11 +1,12 @@
 import { cutText } from '../../../shared/cut-text.ts'
+import { visibleSigns } from '../../../shared/visible-signs.ts'
 
 const LONGEST_LABEL = 20
 
 /** A file's or folder's name as a caption; empty when nothing of it can be read out. */
 export function pretty(name: string): string {
   const isDotFolder = name.lastIndexOf('.') === 0
-  const words = (isDotFolder ? name : name.replace(/\.[a-z0-9]+$/i, ''))
+  const words = visibleSigns(isDotFolder ? name : name.replace(/\.[a-z0-9]+$/i, ''))
     .replace(/^[._]+/, '')
     .replace(/[-_]+/g, ' ')
     .replace(/\s+\d{4}(?:[ -]\d{2}){0,2}$/, '')

@@ -10,6 +10,7 @@ import type {
   IndexItem,
 } from '../../../shared/constellation/model-types.ts'
 import { spacePath } from '../../../shared/constellation/spaces.ts'
+import { visibleSigns } from '../../../shared/visible-signs.ts'
 import { isFolder } from '../../application/files.ts'
 import { rounded } from '../../engine/graph/rounded.ts'
 import { AGENTS, type GraphAgent } from './agents.ts'
@@ -40,7 +41,7 @@ export function buildAgentGraph(
   const root: FolderNode = {
     id: 'root',
     label: 'Orrelin Mind',
-    subLabel: basename(folder) || 'Workspace',
+    subLabel: visibleSigns(basename(folder)) || 'Workspace',
     type: 'root',
     color: CORE_COLOR,
     val: 14,

@@ -10,6 +10,7 @@ import type {
 } from '../../../shared/operations/model.ts'
 import type { LogFileEntry, OpsIssue, ScheduleItem } from '../../../shared/operations/types.ts'
 import { text, textList } from '../../../shared/values.ts'
+import { visibleSigns } from '../../../shared/visible-signs.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import {
   automationRegistryFile,
@@ -114,9 +115,9 @@ function describeIssue(
     systems,
     facets: record?.facets ?? [],
     owner: item.agent || 'Unassigned',
-    affectedFiles: path ? [{ path, label: basename(path), source, confidence }] : [],
+    affectedFiles: path ? [{ path, label: visibleSigns(basename(path)), source, confidence }] : [],
     actionPath: existingPath ?? registryFile,
-    actionPathLabel: existingPath ? basename(existingPath) : 'AUTOMATIONS.md',
+    actionPathLabel: existingPath ? visibleSigns(basename(existingPath)) : 'AUTOMATIONS.md',
     missingPath: existingPath ? null : path,
     ...ADVICE[code],
   }

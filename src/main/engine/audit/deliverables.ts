@@ -1,5 +1,6 @@
 import { basename, join, relative } from 'node:path'
 import type { DeliverableRecord } from '../../../shared/operations/types.ts'
+import { visibleSigns } from '../../../shared/visible-signs.ts'
 import { safeStat } from '../../application/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import type { ProjectGroup, ProjectRegistry } from '../core/project-registry.ts'
@@ -58,7 +59,7 @@ function describeFile(
   const limit = STALE_AFTER_HOURS[kind] ?? OTHERWISE_STALE_AFTER_HOURS
   return {
     id: relative(frame.coreRoot, path),
-    label: basename(path),
+    label: visibleSigns(basename(path)),
     kind,
     status: now - updatedMs > limit * 3_600_000 ? 'stale' : 'fresh',
     path,

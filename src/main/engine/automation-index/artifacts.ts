@@ -1,4 +1,5 @@
 import { basename, join, relative } from 'node:path'
+import { visibleSigns } from '../../../shared/visible-signs.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { listFiles, newestFiles } from '../core/reading.ts'
 
@@ -27,7 +28,13 @@ export function discoverArtifacts(frame: EngineFrame): Artifact[] {
     .filter((file) => /\.(?:md|json|jsonl|csv|txt)$/i.test(file))
   return newestFiles(files, ARTIFACTS_KEPT).map(({ path, updatedMs }) => {
     const rel = relative(frame.workspaceRoot, path)
-    return { path, rel, label: basename(path), mtimeMs: updatedMs, words: longWords(rel) }
+    return {
+      path,
+      rel,
+      label: visibleSigns(basename(path)),
+      mtimeMs: updatedMs,
+      words: longWords(rel),
+    }
   })
 }
 

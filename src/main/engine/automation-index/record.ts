@@ -8,6 +8,7 @@ import type {
   RelatedFileLink,
 } from '../../../shared/operations/model.ts'
 import type { Confidence, LogFileEntry, ScheduleItem } from '../../../shared/operations/types.ts'
+import { visibleSigns } from '../../../shared/visible-signs.ts'
 import { safeStat } from '../../application/files.ts'
 import { isInside } from '../../workspaces/path-boundary.ts'
 import type { EngineFrame } from '../core/frame.ts'
@@ -153,7 +154,7 @@ function purposeFiles({ frame }: IndexSources, purpose: string): Findings {
 
 function explicitFile(path: string, source: string, detail: string): RelatedFileLink {
   const kind = kindOfPath(path)
-  return { kind, label: basename(path), path, confidence: 'explicit', source, detail }
+  return { kind, label: visibleSigns(basename(path)), path, confidence: 'explicit', source, detail }
 }
 
 function jobFile({ frame }: IndexSources, job: JobFile): Findings {
@@ -205,7 +206,7 @@ function logFiles({ logs }: IndexSources, text: string): RelatedFileLink[] {
     .slice(0, LOGS_KEPT)
     .map(({ entry: { path, rel } }) => ({
       kind: 'log',
-      label: rel || basename(path),
+      label: visibleSigns(rel || basename(path)),
       path,
       confidence: 'inferred',
       source: 'log filename match',

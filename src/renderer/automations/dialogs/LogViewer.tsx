@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { visibleSigns } from '../../../shared/visible-signs.ts'
 import { kelvoOS } from '../../bridge.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { Dialog } from '../../widgets/Dialog.tsx'
@@ -55,7 +56,7 @@ export function AutomationLogViewer({ request: { path, label }, onClose }: LogVi
           title="Click to copy the full log path"
           onClick={() => copy('path', path)}
         >
-          <code>{path}</code>
+          <code>{visibleSigns(path)}</code>
           {copied === 'path' && ' copied ✓'}
         </button>
       </ComposerHeader>

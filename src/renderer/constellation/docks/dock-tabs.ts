@@ -87,7 +87,7 @@ export function terminalTab(
   initialCommand?: string,
 ): WorkbenchTab {
   const name = `Terminal ${number}`
-  const folder = cwd?.split(/[\\/]/).findLast(Boolean)
+  const folder = cwd && lastPathSegment(cwd)
   return {
     id: `terminal:${number}:${now}:${cwd ?? ''}`,
     type: 'terminal',

@@ -1,5 +1,6 @@
 import { Crosshair, X } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { visibleSigns } from '../../../shared/visible-signs.ts'
 import { IconButton } from '../../widgets/Button.tsx'
 import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { useGrid, useGridState } from '../use-grid.ts'
@@ -23,7 +24,7 @@ export function CardHead({ badge, title, tip, chips, status, tone, session }: Ca
   return (
     <header data-handle className={styles.head}>
       {badge}
-      <strong title={tip}>{title}</strong>
+      <strong title={tip && visibleSigns(tip)}>{title}</strong>
       {chips}
       <span className={styles.status} data-tone={tone}>
         {status}
@@ -49,7 +50,7 @@ export interface ChipText {
 
 export function Chip({ label, tip, isStray }: ChipText & { isStray?: boolean }) {
   return (
-    <span className={styles.chip} title={tip} data-stray={isStray}>
+    <span className={styles.chip} title={tip && visibleSigns(tip)} data-stray={isStray}>
       {label}
     </span>
   )

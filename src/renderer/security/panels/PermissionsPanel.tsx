@@ -1,3 +1,4 @@
+import { visibleSigns } from '../../../shared/visible-signs.ts'
 import { TitledPanel } from '../../widgets/TitledPanel.tsx'
 import { describeApprovedRoot } from '../model/containment.ts'
 import { useSecurityPage } from '../page-context.ts'
@@ -28,7 +29,7 @@ export function PermissionsPanel() {
               summary={
                 <>
                   <i className={styles.dot} data-on={enabled} aria-hidden="true" />
-                  <b>{label}</b> <code className={styles.cut}>{path}</code>
+                  <b>{label}</b> <code className={styles.cut}>{visibleSigns(path)}</code>
                 </>
               }
             >

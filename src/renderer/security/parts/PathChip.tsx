@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { errorMessage } from '../../../shared/values.ts'
+import { visibleSigns } from '../../../shared/visible-signs.ts'
 import { kelvoOS } from '../../bridge.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { copyTextToClipboard } from '../../widgets/copy-text.ts'
@@ -27,6 +28,7 @@ export function SecurityPathChip(props: SecurityPathChipProps) {
   const mayReveal = exists && canReveal(path)
   const why = exists ? REVEAL_UNAVAILABLE_NOTE : hint
   const copying = useCopied()
+  const shown = visibleSigns(path)
 
   async function copy(): Promise<void> {
     const isCopied = await copying.copy(path)
@@ -45,9 +47,9 @@ export function SecurityPathChip(props: SecurityPathChipProps) {
   }
 
   return (
-    <span className={styles.path} title={mayReveal ? path : `${path} — ${why}`}>
+    <span className={styles.path} title={mayReveal ? shown : `${shown} — ${why}`}>
       {label && <b>{label}</b>}
-      {!compact && <code>{path}</code>}
+      {!compact && <code>{shown}</code>}
       <Button look="quiet" onClick={() => void copy()}>
         {copying.isCopied ? 'Copied' : compact ? 'Copy path' : 'Copy'}
       </Button>
