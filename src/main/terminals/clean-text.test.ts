@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 import { scrubEnvSecrets } from '../application/scrub-env.ts'
 import { findSecret } from '../application/secret-shapes.ts'
-import { scrubSecrets, stripAnsi } from './clean-text.ts'
-import { transcriptBody } from './transcripts.ts'
+import { scrubLines, scrubSecrets } from './clean-text.ts'
 
 // Put together here so that no scanner takes this file for a leak.
 const body = 'Ab1'.repeat(8)
@@ -104,14 +103,6 @@ test.each([
   expect(findSecret(text)).toBeNull()
 })
 
-test.each([
-  ['bash', ' \r'],
-  ['node', ' \x1b[1G'],
-])('masks a key that the line editor of %s broke at the edge', (_name, edge) => {
-  const typed = `$ use gh${'p_'}Ab1Ab1${edge}${body} now\r\n10% \r20% \r\n`
-  expect(transcriptBody([typed])).toBe('$ use [REDACTED-TOKEN] now\n10% \r20%')
-})
-
 test('masks what stands behind a secret label when it is long enough', () => {
   expect(scrubSecrets('Password: abcdefghijkl')).toBe('Password: [REDACTED]')
   expect(scrubSecrets('Password: abcdefghijk')).toBe('Password: abcdefghijk')
@@ -140,11 +131,10 @@ test('stays quick on hostile output', () => {
     'a://b:',
     '-----BEGIN ',
     'token ',
-    '\x1b]',
-    '\r',
   ]) {
-    transcriptBody([unit.repeat(400_000 / unit.length)])
+    scrubSecrets(unit.repeat(400_000 / unit.length))
   }
+  scrubLines(Array(5000).fill('eyJaaaaa'.repeat(10)), 80)
   expect(performance.now() - started).toBeLessThan(3000)
 })
 
@@ -167,8 +157,4 @@ test('drops variables by name and by mark, and keeps the rest in order', () => {
     NUMBER: 7,
   }
   expect(Object.entries(scrubEnvSecrets({ ...dropped, ...kept }))).toEqual(Object.entries(kept))
-})
-
-test('takes escape sequences out of output', () => {
-  expect(stripAnsi('\x1b[1;32mok\x1b[0m\t\x1b]0;title\x07\x1b=\x07done\r\n')).toBe('ok\tdone\r\n')
 })

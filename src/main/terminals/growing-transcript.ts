@@ -8,7 +8,7 @@ import { makeCoreFolder } from '../application/resolve-core.ts'
 /** Terminals show whatever their user may see: nobody else may read their transcripts. */
 const PRIVATE = 0o600
 /** Behind the name of the transcript that it becomes. */
-const UNFINISHED = '.unfinished'
+export const UNFINISHED = '.unfinished'
 const STAGE = `${UNFINISHED}.tmp`
 
 /** How soon new output is on disk. */

@@ -17,6 +17,7 @@ import { sessionTails } from './session-tails.ts'
 import { createSessions } from './sessions.ts'
 import { createSnapshots } from './snapshots.ts'
 import { createTmuxBridge } from './tmux/tmux-bridge.ts'
+import { createTranscriptClient } from './transcript-client.ts'
 import { listSessionMetas, readSession } from './transcript-files.ts'
 import { createTranscripts, transcriptFolder } from './transcripts.ts'
 import { createWorkSessions } from './work-sessions.ts'
@@ -31,7 +32,10 @@ export function createTerminals(app: App, workspaces: Workspaces) {
   const { CORE_ROOT, USER_DATA } = app.startup
   const folder = transcriptFolder(CORE_ROOT)
   void settleTranscripts(folder)
-  const transcripts = createTranscripts(CORE_ROOT, !process.env.KELVO_NO_CAPTURE)
+  const transcripts = createTranscripts(
+    CORE_ROOT,
+    process.env.KELVO_NO_CAPTURE ? null : createTranscriptClient(app.startup.MAIN_FOLDER),
+  )
   const snapshots = createSnapshots(join(USER_DATA, 'terminal-snapshots'))
   const attachmentFolder = join(USER_DATA, 'terminal-attachments')
   const policies = createFolderPolicyStore(join(USER_DATA, 'grid', 'folder-policy.json'))

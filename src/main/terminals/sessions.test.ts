@@ -1,12 +1,14 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Page } from '../../host/api.ts'
 import type { TerminalDataPush, TerminalExitPush } from '../../shared/terminals/types.ts'
+import { systemClock } from '../application/clock.ts'
 import { createOwnerLifecycleGuard } from '../application/owner-lifecycle.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
 import { isRunning } from '../application/test-process.ts'
 import { createSessions, type Sessions } from './sessions.ts'
+import { createLocalTranscriptClient } from './test-transcripts.ts'
 import { listSessionMetas, readSession } from './transcript-files.ts'
 import { createTranscripts, transcriptFolder } from './transcripts.ts'
 
@@ -24,7 +26,7 @@ beforeEach(() => {
     appendCommandLog: (row: object) => void logged.push(row),
     registerOwnedChild: () => null,
   }
-  sessions = createSessions(app, createTranscripts(core, true))
+  sessions = createSessions(app, createTranscripts(core, createLocalTranscriptClient(systemClock)))
 })
 
 afterEach(() => sessions.killAllTerminalSessions())
@@ -137,7 +139,7 @@ test('a session leaves one clean transcript', async () => {
   run(shell.page, 'sleep 99', { agent: 'gamma', title: { toString: null } })
   sessions.killAllTerminalSessions()
 
-  expect(readdirSync(folder)).toHaveLength(2)
+  await expect.poll(() => listSessionMetas(folder, {})).toHaveLength(2)
   expect(listSessionMetas(folder, { agent: 'gamma' })).toMatchObject([{ exit: 'app-shutdown' }])
   const [row] = listSessionMetas(folder, { agent: 'beta', surface: 'agent' })
   expect(row).toMatchObject({ title: 'Two lines', client: '_global', exit: '0', truncated: false })

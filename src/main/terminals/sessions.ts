@@ -111,7 +111,7 @@ export function createSessions(
     if (owner) sessionOwners.set(id, owner)
     app.registerOwnedChild('pty', pty, { owner, reason })
     delivery.begin(id, owner)
-    if (lane.context !== false) transcripts.captureInit(id, cwd, lane.context)
+    if (lane.context !== false) transcripts.captureInit(id, cwd, lane.context, START_SIZE)
     const startLabel = lane.startLabel ?? (workClient ? `${label} (persistent tmux)` : label)
     app.appendCommandLog({ event: 'terminal.started', ...row, label: startLabel })
     return { id, pty, persistent: workClient !== undefined }
@@ -148,7 +148,11 @@ export function createSessions(
 
     resize(page: Page, id: string, cols: unknown, rows: unknown): void {
       try {
-        drivenBy(page, id)?.resize(clampSize(cols, 'cols'), clampSize(rows, 'rows'))
+        const pty = drivenBy(page, id)
+        if (!pty) return
+        const size = { cols: clampSize(cols, 'cols'), rows: clampSize(rows, 'rows') }
+        pty.resize(size.cols, size.rows)
+        transcripts.captureResize(id, size)
       } catch {
         // The program ended a moment ago; its exit is on the way.
       }
@@ -185,6 +189,7 @@ export function createSessions(
         hangUp(pty)
         transcripts.captureFlush(id, 'app-shutdown')
       }
+      transcripts.waitForEnds()
       delivery.dropAll()
       sessions.clear()
       sessionOwners.clear()

@@ -5,20 +5,23 @@ import { beforeEach, expect, test } from 'vitest'
 import { createManualClock } from '../application/test-clock.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
 import { settleTranscripts } from './growing-transcript.ts'
+import { createLocalTranscriptClient } from './test-transcripts.ts'
 import { listSessionMetas, readSession } from './transcript-files.ts'
 import { createTranscripts, type Transcripts, transcriptFolder } from './transcripts.ts'
 
 let core: string
 let folder: string
 let clock: ReturnType<typeof createManualClock>
+let worker: ReturnType<typeof createLocalTranscriptClient>
 let transcripts: Transcripts
 
 beforeEach(() => {
   core = join(temporaryFolder({ 'core/agents/registry.json': '{}' }), 'core')
   folder = transcriptFolder(core)
   clock = createManualClock()
-  transcripts = createTranscripts(core, true, clock)
-  transcripts.captureInit('session', '/business', { title: 'Long day' })
+  worker = createLocalTranscriptClient(clock)
+  transcripts = createTranscripts(core, worker, clock)
+  transcripts.captureInit('session', '/business', { title: 'Long day' }, { cols: 80, rows: 24 })
 })
 
 function kept(): string {
@@ -30,13 +33,17 @@ function kept(): string {
   }
 }
 
+/** Reading takes its time, as it does in the worker. */
+async function keptLater(): Promise<string> {
+  await clock.advance(1000)
+  return kept()
+}
+
 test('what was printed until a power cut is a transcript after the next start', async () => {
   transcripts.captureAppend('session', 'first\r\n')
-  await clock.advance(1000)
-  await expect.poll(kept).toContain('first')
+  await expect.poll(keptLater).toContain('first')
   transcripts.captureAppend('session', 'password: abcdefghijklm\r\n')
-  await clock.advance(1000)
-  await expect.poll(kept).toContain('password: [REDACTED]')
+  await expect.poll(keptLater).toContain('password: [REDACTED]')
   expect(listSessionMetas(folder, {})).toEqual([])
 
   const old = join(folder, 'old.md')
@@ -49,15 +56,26 @@ test('what was printed until a power cut is a transcript after the next start', 
   for (const { path } of [row!, ...others]) expect(statSync(path).mode & 0o777).toBe(0o600)
 })
 
-test('a flood is written once, then once more to say that it was cut', async () => {
-  transcripts.captureAppend('session', 'x'.repeat(400 * 1024))
-  await clock.advance(1000)
-  await expect.poll(kept).toContain('truncated: false')
-  transcripts.captureAppend('session', 'more')
-  await clock.advance(9000)
-  expect(kept()).toContain('truncated: false')
-  await clock.advance(2000)
-  await expect.poll(kept).toContain('truncated: true')
+test('what one worker kept, the next one finishes', async () => {
+  transcripts.captureAppend('session', 'first\r\n')
+  await expect.poll(keptLater).toContain('first')
+  worker.loseAll()
+  transcripts.captureAppend('session', 'second\r\n')
+  await clock.advance(100)
+  worker.loseAll()
+  transcripts.captureAppend('session', 'last\r\n')
+  transcripts.captureFlush('session', 0)
+  await expect.poll(() => listSessionMetas(folder, {})).toMatchObject([{ exit: '0' }])
+  expect(readFileSync(join(folder, readdirSync(folder)[0]!), 'utf8')).toMatch(/first\n.*last\n$/s)
+})
+
+test('a flood that nobody reads takes little memory', async () => {
+  worker.change = () => new Promise(() => {})
+  const flood = 'x'.repeat(1024 * 1024)
+  const before = process.memoryUsage().heapUsed
+  for (let count = 0; count < 100; count += 1)
+    transcripts.captureAppend('session', `${flood}${count}`)
+  expect(process.memoryUsage().heapUsed - before).toBeLessThan(40 * 1024 * 1024)
 })
 
 test('an end while the text is being kept leaves the whole transcript alone', async () => {

@@ -1,16 +1,13 @@
 import { join } from 'node:path'
-import { transcriptId } from '../../shared/terminals/transcript-id.ts'
 import type { TerminalSessionContext } from '../../shared/terminals/types.ts'
 import { isRecord, text } from '../../shared/values.ts'
 import { type Clock, systemClock } from '../application/clock.ts'
-import { plainOutput, scrubSecrets } from './clean-text.ts'
-import { createGrowingTranscript, type GrowingTranscript } from './growing-transcript.ts'
+import type { TerminalSize } from './session-text.ts'
+import type { TranscriptClient } from './transcript-client.ts'
+import type { SessionChange, TranscriptSession } from './transcript-tasks.ts'
+import type { TranscriptHead } from './transcript-text.ts'
 
-/** UTF-8 bytes of output kept for a session; the chunk that crosses it is kept whole. */
-const CAPTURE_MAX = 400 * 1024
-const TAIL_UNITS = 4096
 const CONTEXT_VALUE_UNITS = 220
-
 const CONTEXT_FIELDS = [
   'surface',
   'agent',
@@ -21,21 +18,20 @@ const CONTEXT_FIELDS = [
   'gridLabel',
 ] as const
 
+/** Messages cost more than their text. */
+const TELL_AFTER_MS = 100
+/** What a program draws at once arrives without a pause. */
+const DRAWING_PAUSE_MS = 4
+/** In UTF-16 units. A flood may come faster than it is read. */
+const WAITING_MAX = 8 * 1024 * 1024
+
 export function transcriptFolder(coreRoot: string): string {
   return join(coreRoot, 'orrelin-mind', 'runtime', 'sessions')
 }
 
-interface CaptureRecord {
-  chunks: string[]
-  bytes: number
-  cwd: string
-  context: TerminalSessionContext
-  agent: string
-  startedAt: string
-  truncated: boolean
-  /** The latest raw output, kept past the cap too. */
-  tailRaw: string
-  file: GrowingTranscript
+interface CaptureRecord extends TranscriptHead {
+  /** The last lines of the screen. */
+  tail: string
 }
 
 function sanitizeCaptureContext(input: unknown): TerminalSessionContext {
@@ -51,66 +47,108 @@ function sanitizeCaptureContext(input: unknown): TerminalSessionContext {
   return context
 }
 
+interface Capture extends CaptureRecord {
+  session: TranscriptSession
+  /** What the worker hasn't been told yet. */
+  changes: SessionChange[]
+  waitingUnits: number
+  isTelling: boolean
+  changedAt: number
+}
+
 /**
- * Keeps what each live session prints, on disk too, and when it ends writes it as a Markdown
- * transcript into the Core. A terminal must never suffer from it, so every failure here is silent.
+ * Has a worker keep what each live session shows, on disk too, and write it as a Markdown transcript
+ * into the Core when it ends. A terminal must never suffer from it, so every failure here is silent.
  */
-export function createTranscripts(coreRoot: string, enabled: boolean, clock: Clock = systemClock) {
-  const captures = new Map<string, CaptureRecord>()
-  const folder = transcriptFolder(coreRoot)
+export function createTranscripts(
+  coreRoot: string,
+  /** Null keeps nothing. */
+  worker: TranscriptClient | null,
+  clock: Clock = systemClock,
+) {
+  const captures = new Map<string, Capture>()
+
+  function takeChanges(capture: Capture): [TranscriptSession, SessionChange[]] {
+    const { session, changes } = capture
+    capture.changes = []
+    capture.waitingUnits = 0
+    const size = changes.findLast((change) => typeof change === 'object' && change !== null)
+    if (size) capture.session = { ...session, size: size as TerminalSize }
+    return [session, changes]
+  }
+
+  function tellSoon(capture: Capture): void {
+    if (capture.isTelling) return
+    capture.isTelling = true
+    clock.after(TELL_AFTER_MS, async () => {
+      if (capture.changes.length > 0) {
+        try {
+          capture.tail = await worker!.change(...takeChanges(capture))
+        } catch {
+          capture.changes.unshift(null)
+        }
+      }
+      capture.isTelling = false
+      if (capture.waitingUnits > 0) tellSoon(capture)
+    })
+  }
 
   return {
     captures: captures as ReadonlyMap<string, CaptureRecord>,
 
-    captureInit(id: string, cwd: string, input: unknown): void {
-      if (!enabled) return
+    captureInit(id: string, cwd: string, input: unknown, size: TerminalSize): void {
+      if (!worker) return
       const context = sanitizeCaptureContext(input)
       context.client ||= segmentAfter('clients', cwd)
       const startedAt = new Date().toISOString()
       const name = `session-${startedAt.replace(/[:.]/g, '-')}-${id.slice(0, 8)}.md`
-      const read = () => transcriptText(id, capture, 'interrupted')
-      const capture: CaptureRecord = {
-        chunks: [],
-        bytes: 0,
-        cwd,
-        context,
-        agent: context.agent || segmentAfter('agents', cwd),
-        startedAt,
-        truncated: false,
-        tailRaw: '',
-        file: createGrowingTranscript(coreRoot, join(folder, name), read, clock),
-      }
-      captures.set(id, capture)
+      const agent = context.agent || segmentAfter('agents', cwd)
+      const head = { id, cwd, context, agent, startedAt }
+      captures.set(id, {
+        ...head,
+        tail: '',
+        session: { coreRoot, file: join(transcriptFolder(coreRoot), name), head, size },
+        changes: [],
+        waitingUnits: 0,
+        isTelling: false,
+        changedAt: 0,
+      })
     },
 
     captureAppend(id: string, chunk: string): void {
       const capture = captures.get(id)
       if (!capture) return
-      capture.tailRaw =
-        chunk.length >= TAIL_UNITS
-          ? chunk.slice(-TAIL_UNITS)
-          : (capture.tailRaw + chunk).slice(-TAIL_UNITS)
-      if (capture.truncated) return
-      if (capture.bytes >= CAPTURE_MAX) {
-        capture.truncated = true
-      } else {
-        capture.chunks.push(chunk)
-        capture.bytes += Buffer.byteLength(chunk)
+      if (capture.waitingUnits > WAITING_MAX) {
+        takeChanges(capture)
+        capture.changes.push(null)
       }
-      capture.file.grew()
+      const { changes, changedAt } = capture
+      const isSameDrawing = clock.now() - changedAt < DRAWING_PAUSE_MS
+      const last = changes.at(-1)
+      if (isSameDrawing && typeof last === 'string') changes[changes.length - 1] = last + chunk
+      else changes.push(chunk)
+      capture.waitingUnits += chunk.length
+      capture.changedAt = clock.now()
+      tellSoon(capture)
     },
 
-    /** Writes a session's transcript, at most once. */
+    captureResize(id: string, size: TerminalSize): void {
+      captures.get(id)?.changes.push(size)
+    },
+
+    /** Has a session's transcript written, at most once. */
     captureFlush(id: string, exitCode: number | string): void {
       const capture = captures.get(id)
-      if (!capture) return
+      if (!capture || !worker) return
       captures.delete(id)
-      try {
-        capture.file.end(transcriptText(id, capture, exitCode))
-      } catch {
-        // The session has the transcript that was kept until now, or none.
-      }
+      if (capture.changes.length > 0) worker.change(...takeChanges(capture)).catch(() => {})
+      const end = () => worker.end(capture.session, exitCode)
+      // Another worker finishes what one that died has kept.
+      end().catch(() => end().catch(() => {}))
     },
+
+    /** For the end of the app, which takes the worker with it. */
+    waitForEnds: () => worker?.waitForEnds(),
   }
 }
 
@@ -118,45 +156,4 @@ export type Transcripts = ReturnType<typeof createTranscripts>
 
 function segmentAfter(parent: string, path: string): string {
   return new RegExp(`(?:^|/)${parent}/([\\w-]+)(?=/|$)`).exec(path)?.[1] ?? ''
-}
-
-function transcriptText(id: string, capture: CaptureRecord, exitCode: number | string): string {
-  const { context, agent, startedAt } = capture
-  const surface = context.surface
-  const fields = {
-    id: transcriptId(id),
-    type: 'session',
-    title:
-      context.title ||
-      `Terminal session — ${agent || surface || 'system'} — ${startedAt.slice(0, 10)}`,
-    status: 'active',
-    agent,
-    client: context.client || '_global',
-    surface: surface || 'terminal',
-    source: context.source || 'orrelin-os-terminal',
-    cwd: capture.cwd,
-    started: startedAt,
-    ended: new Date().toISOString(),
-    exit: exitCode,
-    truncated: capture.truncated,
-  }
-  const lines = Object.entries(fields).map(([key, value]) => `${key}: ${oneLine(String(value))}`)
-  return `---\n${lines.join('\n')}\n---\n${transcriptBody(capture.chunks)}\n`
-}
-
-/** Folder names and titles may hold anything, line ends and secrets included. */
-function oneLine(value: string): string {
-  return scrubSecrets(value.replace(/\p{Cc}|[\u2028\u2029]/gu, ' '))
-}
-
-export function transcriptBody(chunks: string[]): string {
-  // In two steps, since one would take minutes over a long run of carriage returns.
-  const output = plainOutput(chunks.join(''))
-    .replace(/\r+/g, '\r')
-    .replace(/\r?\n\r?/g, '\n')
-  return (
-    scrubSecrets(output)
-      .replace(/\n{3,}/g, '\n\n')
-      .trim() || '_No terminal output captured._'
-  )
 }

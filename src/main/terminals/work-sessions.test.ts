@@ -24,7 +24,7 @@ function startApp() {
   const work = createWorkSessions(tmux, createFolderPolicyStore(join(folder, 'policy.json')))
   const owners = createOwnerLifecycleGuard()
   const host = { owners, appendCommandLog: () => {}, registerOwnedChild: () => null }
-  const sessions = createSessions(host, createTranscripts(folder, true), work)
+  const sessions = createSessions(host, createTranscripts(folder, null), work)
   const logFile = join(folder, 'readopt.log')
   const handlers = reattachmentHandlers(host, sessions, tmux, work, logFile)
   return {

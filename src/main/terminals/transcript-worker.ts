@@ -1,0 +1,17 @@
+import { workerData } from 'node:worker_threads'
+import { systemClock } from '../application/clock.ts'
+import { answerWorkerTasks } from '../application/worker-tasks.ts'
+import { createTranscriptTasks } from './transcript-tasks.ts'
+
+const { change, end } = createTranscriptTasks(systemClock)
+/** For the main process, which hears no answer while it waits. */
+const ended: Int32Array = workerData
+
+answerWorkerTasks({
+  change,
+  end(...args: Parameters<typeof end>) {
+    end(...args)
+    Atomics.add(ended, 0, 1)
+    Atomics.notify(ended, 0)
+  },
+})
