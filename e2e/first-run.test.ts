@@ -52,7 +52,9 @@ function install() {
     studio,
     async start(): Promise<Page> {
       if (app) {
-        const { process } = app
+        const { page, process } = app
+        // A choice that is still on its way to the main process can't outlive that.
+        await page.evaluate(() => window.kelvoOS.getOnboardingState())
         const ended = new Promise((resolve) => process.once('exit', resolve))
         process.kill('SIGKILL')
         await ended
