@@ -7,9 +7,10 @@ import { useWorkspaceDock } from '../workbench/dock-context.ts'
 import { usePanelKeys } from '../workbench/panel-keys.ts'
 import { PanelSeenContext } from '../workbench/panel-seen.ts'
 import { useStore } from '../workbench/store.ts'
+import { Toasts } from '../workbench/Toasts.tsx'
 import type { ScreenProps } from '../workbench/view.ts'
 import styles from './AgentsView.module.css'
-import { AgentsContext, useAgentsState } from './agents-context.ts'
+import { AgentsContext } from './agents-context.ts'
 import { pressAgentsKey } from './agents-keys.ts'
 import { createAgentsScreen } from './agents-screen.ts'
 import { buildRoster } from './core-link/registry-persona.ts'
@@ -46,20 +47,8 @@ export function AgentsView({ active, visible, panelId }: ScreenProps) {
             <AgentChatDock active={active} visible={visible} />
           </PanelSeenContext>
         </Page>
-        <StatusLines />
+        <Toasts toaster={screen.toaster} className={styles.toasts} />
       </div>
     </AgentsContext>
-  )
-}
-
-/** Always there: screen readers announce only what appears in a region they know. */
-function StatusLines() {
-  const announcement = useAgentsState((state) => state.announcement)
-  const notice = useAgentsState((state) => state.notice)
-  return (
-    <div className={styles.status}>
-      <p role="status">{notice}</p>
-      <p role="status">{announcement}</p>
-    </div>
   )
 }

@@ -121,11 +121,11 @@ test('an agent that only the registry knows is talked to in a terminal', async (
 
 test('a prompt that finds no session ends on the clipboard', async () => {
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
-  const { screen, state } = setup()
+  const { screen } = setup()
   await screen.dock.continueSession(saved('truvo'))
   await vi.advanceTimersByTimeAsync(7000)
   expect(writeText).toHaveBeenCalledOnce()
-  expect(state().announcement).toMatch(/copied to your clipboard/)
+  expect(screen.toaster.get().toasts.at(-1)?.text).toMatch(/copied to your clipboard/)
 })
 
 test.each([
@@ -156,7 +156,7 @@ test.each([
   await done
   expect(state().dock?.agentId).toBe('oskin')
   expect(state().handOff.isOpen).toBe(false)
-  expect(state().announcement).toMatch(told)
+  expect(screen.toaster.get().toasts.at(-1)?.text).toMatch(told)
 })
 
 test('an agent without a brain is explained in place of a session', async () => {
@@ -206,12 +206,12 @@ test.each([
 })
 
 test('the tour ends with its third step, in whichever order', () => {
-  const { screen, state } = setup()
+  const { screen } = setup()
   screen.tour.report('personalize')
-  expect(state().announcement).toBe('Step complete: Make it yours ✓')
+  expect(screen.toaster.get().toasts.at(-1)?.text).toBe('Step complete: Make it yours ✓')
   screen.tour.skip()
   screen.tour.report('install')
   screen.navigation.openProfile('oskin')
-  expect(state().announcement).toBe('Onboarding complete — the Order is yours.')
+  expect(screen.toaster.get().toasts.at(-1)?.text).toBe('Onboarding complete — the Order is yours.')
   expect(storedTour.get().completedAt).toBeTruthy()
 })

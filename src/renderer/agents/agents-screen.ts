@@ -1,6 +1,7 @@
 import type { RefObject } from 'react'
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import { createStore } from '../workbench/store.ts'
+import { createToaster } from '../workbench/toaster.ts'
 import type { ViewId } from '../workbench/view-ids.ts'
 import { createCoreProbe } from './core-link/core-probe.ts'
 import type { RosterAgent } from './core-link/registry-persona.ts'
@@ -27,18 +28,9 @@ interface ScreenOptions {
 export function createAgentsScreen({ bridge, storage, root, onNavigate }: ScreenOptions) {
   const state = createStore(initialAgentsState())
 
-  /** Each text replaces the last one of its line, and goes after a while. */
-  function createLine(line: 'announcement' | 'notice', usualMs: number) {
-    let timer: ReturnType<typeof setTimeout> | undefined
-    return (text: string, lastsMs = usualMs) => {
-      clearTimeout(timer)
-      state.set({ [line]: text })
-      timer = setTimeout(() => state.set({ [line]: '' }), lastsMs)
-    }
-  }
-
-  const announce = createLine('announcement', AGENTS_ANNOUNCE_MS)
-  const notify = createLine('notice', NOTICE_MS)
+  const toaster = createToaster(AGENTS_ANNOUNCE_MS, 2)
+  const announce = (text: string) => toaster.say(text)
+  const notify = (text: string, lastsMs = NOTICE_MS) => toaster.say(text, 'ok', { lastsMs })
   const parts = { state, bridge, storage, announce, notify }
   const elements = createScreenElements(root)
   const probe = createCoreProbe(parts)
@@ -50,6 +42,7 @@ export function createAgentsScreen({ bridge, storage, root, onNavigate }: Screen
 
   return {
     ...parts,
+    toaster,
     elements,
     probe,
     sessions,

@@ -1,8 +1,8 @@
 import { type KeyboardEvent, useRef } from 'react'
+import { Toasts } from '../workbench/Toasts.tsx'
 import styles from './AutomationsMonitor.module.css'
 import { EmptyView } from './EmptyView.tsx'
 import { LoadingView } from './LoadingView.tsx'
-import { MonitorAnnouncements } from './MonitorAnnouncements.tsx'
 import { MonitorDialogs } from './MonitorDialogs.tsx'
 import { PopulatedView } from './PopulatedView.tsx'
 import { MonitorContext } from './state/monitor-context.ts'
@@ -39,7 +39,7 @@ export function AutomationsMonitor(sources: MonitorSources) {
         ) : (
           <LoadingView />
         )}
-        <MonitorAnnouncements drafts={drafts.announcement} />
+        <Toasts toaster={sources.toaster} spokenOnly />
         <MonitorDialogs
           now={now}
           isRegistryKnown={isRegistryKnown}

@@ -2,9 +2,9 @@ import { useCallback, useEffect, useRef } from 'react'
 import { findConstellationSeat } from '../../shared/constellation/seats.ts'
 import { Button } from '../widgets/Button.tsx'
 import { Note } from '../widgets/Note.tsx'
-import { Toast } from '../widgets/Toast.tsx'
 import { useOwnerEvent } from '../widgets/use-owner-window.ts'
 import { useWorkspaceDock } from '../workbench/dock-context.ts'
+import { Toasts } from '../workbench/Toasts.tsx'
 import { useConstellation, useConstellationState } from './constellation-context.ts'
 import { GraphFrames } from './GraphFrame.tsx'
 import { GraphOverlays } from './GraphOverlays.tsx'
@@ -22,7 +22,6 @@ export function GraphStage({ active, owner }: GraphStageProps) {
   const constellation = useConstellation()
   const url = useConstellationState((state) => state.frameUrl)
   const error = useConstellationState((state) => state.error)
-  const toast = useConstellationState((state) => state.toast)
   const selection = useConstellationState((state) => state.selection)
 
   const onKeyDown = useCallback(
@@ -45,7 +44,7 @@ export function GraphStage({ active, owner }: GraphStageProps) {
           <GraphOverlays active={active} />
         </>
       )}
-      <Toast toast={toast} className={styles.toast} />
+      <Toasts toaster={constellation.toaster} className={styles.toasts} />
       <p role="status" className={styles.selection}>
         {describeSelection(selection)}
       </p>

@@ -5,8 +5,8 @@ import type { ConstellationSeat } from '../../shared/constellation/seats.ts'
 import type { FileEntry, WorkspaceMapNode } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
-import { createToast } from '../workbench/shell-parts.ts'
 import { createStore } from '../workbench/store.ts'
+import { createToaster } from '../workbench/toaster.ts'
 import { createDockActions } from './docks/dock-actions.ts'
 import { createDockCommands } from './docks/dock-commands.ts'
 import { createMessageHandler } from './graph-messages.ts'
@@ -34,7 +34,8 @@ export const VIEW_MODE = 'spaces'
 /** One screen with its graph and docks. Made once for each panel; the components draw its state. */
 export function createConstellation(bridge: KelvoOS, panelId: string) {
   const state = createStore<ConstellationState>(initialConstellation())
-  const showToast = createToast({ state, lastsMs: TOAST_MS })
+  const toaster = createToaster(TOAST_MS)
+  const showToast = toaster.say
   const docks = createDockActions({ state, bridge, panelId })
   let refresh: RefreshController | null = null
   let frame: HTMLIFrameElement | null = null
@@ -83,6 +84,7 @@ export function createConstellation(bridge: KelvoOS, panelId: string) {
     panelId,
     state,
     docks,
+    toaster,
     showToast,
     attempt,
     rememberOpen,

@@ -7,7 +7,7 @@ import {
 import { isAbsolutePath, lastPathSegment } from '../../shared/constellation/paths.ts'
 import type { FileEntry } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
-import type { ShowToast } from '../workbench/shell-parts.ts'
+import type { Say } from '../workbench/toaster.ts'
 import type { DockActions } from './docks/dock-actions.ts'
 import { type ConstellationStore, selectionOf } from './screen-state.ts'
 import { makeRecentFileEntry, type RecentFileEntry } from './workbench-context.ts'
@@ -19,7 +19,7 @@ interface MessageParts {
   state: ConstellationStore
   bridge: Pick<KelvoOS, 'browseWorkspace'>
   docks: Pick<DockActions, 'openFile' | 'openFolder'>
-  showToast: ShowToast
+  showToast: Say
   /** For the selected node. */
   rememberOpen: (entry: RecentFileEntry) => void
 }

@@ -1,5 +1,4 @@
 import { isSuggestedSpace } from '../../shared/constellation/model-types.ts'
-import type { ToastMessage } from '../widgets/Toast.tsx'
 import type { Store } from '../workbench/store.ts'
 import { type DockPosition, emptyDock, type WorkbenchDockState } from './docks/dock-tabs.ts'
 
@@ -19,7 +18,6 @@ export interface ConstellationState extends Record<DockPosition, WorkbenchDockSt
   frameUrl: string | null
   /** Shown in place of the graph. */
   error: string | null
-  toast: ToastMessage | null
   /** The graph alone. */
   focusMode: boolean
   /** Recent files, pins and commands belong to this node. */
@@ -43,7 +41,6 @@ export function initialConstellation(): ConstellationState {
   return {
     frameUrl: null,
     error: null,
-    toast: null,
     focusMode: false,
     selectedNodeId: 'root',
     selection: null,

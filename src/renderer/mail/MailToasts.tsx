@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
-import { Button } from '../widgets/Button.tsx'
 import { useStore } from '../workbench/store.ts'
+import { Toast, Toasts } from '../workbench/Toasts.tsx'
 import styles from './MailToasts.module.css'
 import type { Mailbox } from './mailbox.ts'
 import type { MailPendingSend } from './mailbox-state.ts'
@@ -8,23 +8,15 @@ import type { MailPendingSend } from './mailbox-state.ts'
 const COUNTDOWN_TICK_MS = 200
 
 export function MailToasts({ mailbox }: { mailbox: Mailbox }) {
-  const toasts = useStore(mailbox.state, (state) => state.toasts)
   const pendingSend = useStore(mailbox.state, (state) => state.pendingSend)
   return (
-    <div role="status" aria-live="polite" className={styles.stack}>
+    <Toasts toaster={mailbox.toaster} className={styles.stack}>
       {pendingSend && (
-        <div className={styles.toast}>
+        <Toast action={{ label: 'Undo', run: mailbox.cancelPendingSend }}>
           <Countdown {...pendingSend} />
-          <Button onClick={() => mailbox.cancelPendingSend()}>Undo</Button>
-        </div>
+        </Toast>
       )}
-      {toasts.map(({ id, text, tone, detail }) => (
-        <div key={id} data-tone={tone} className={styles.toast}>
-          <span>{text}</span>
-          {detail && <small>{detail}</small>}
-        </div>
-      ))}
-    </div>
+    </Toasts>
   )
 }
 

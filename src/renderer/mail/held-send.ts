@@ -1,7 +1,6 @@
 import { explainMailError } from '../../shared/mail/problems.ts'
 import type { Store } from '../workbench/store.ts'
-import type { MailboxState, MailPendingSend } from './mailbox-state.ts'
-import type { PushToast } from './toasts.ts'
+import type { MailboxState, MailPendingSend, PushToast } from './mailbox-state.ts'
 import type { RunMailAction } from './triage.ts'
 
 const MAIL_SEND_UNDO_MS = 10_000
@@ -55,7 +54,7 @@ export function createHeldSend(parts: HeldSendParts) {
     const { text } = explainMailError(error)
     const reason = text === error ? undefined : text
     const detail = mayBeSent ? 'It may have been sent all the same.' : reason
-    pushToast(`Send failed: ${error}. Draft restored.`, 'err', detail)
+    pushToast(`Send failed: ${error}. Draft restored.`, 'bad', detail)
     letter.restore(mayBeSent)
   }
 

@@ -1,5 +1,6 @@
 import type { MailProblem } from '../../shared/mail/problems.ts'
 import type { MailMessage, MailStatus, MailThreadMeta } from '../../shared/mail/types.ts'
+import type { ToastTone } from '../workbench/toaster.ts'
 
 /** The thread in the reading pane. */
 export interface MailOpenThread
@@ -8,13 +9,8 @@ export interface MailOpenThread
   messages: MailMessage[]
 }
 
-export interface MailToast {
-  id: number
-  text: string
-  tone: 'ok' | 'warn' | 'err'
-  /** Why, and what to do. */
-  detail?: string
-}
+/** `detail`: why, and what to do. */
+export type PushToast = (text: string, tone?: ToastTone, detail?: string) => void
 
 export interface MailPendingSend {
   id: number
@@ -40,7 +36,6 @@ export interface MailboxState {
   searching: boolean
   /** Null while nothing is searched for. */
   searchResults: readonly MailThreadMeta[] | null
-  toasts: readonly MailToast[]
   pendingSend: MailPendingSend | null
 }
 
@@ -56,6 +51,5 @@ export const EMPTY_MAILBOX: MailboxState = {
   syncProblem: null,
   searching: false,
   searchResults: null,
-  toasts: [],
   pendingSend: null,
 }

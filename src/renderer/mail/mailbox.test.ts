@@ -59,7 +59,7 @@ beforeEach(async () => {
 })
 
 const shown = () => mailbox.state.get().threads.map(({ id }) => id)
-const said = () => mailbox.state.get().toasts.map(({ text }) => text)
+const said = () => mailbox.toaster.get().toasts.map(({ text }) => text)
 const sent = () => calls.mailAction.map(({ args }) => args)
 
 async function answerActions(from = 0, failing: string[] = []): Promise<void> {
@@ -230,7 +230,7 @@ it.each([
   void mailbox.syncNow()
   calls.mailSync[0]!.answer(answer)
   await settle()
-  const [toast] = mailbox.state.get().toasts
+  const [toast] = mailbox.toaster.get().toasts
   expect(toast?.text).toBe(text)
   if (reason) expect(toast?.detail).toMatch(reason)
 })

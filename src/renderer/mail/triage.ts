@@ -3,9 +3,8 @@ import { explainMailError } from '../../shared/mail/problems.ts'
 import type { MailActionResult, MailThreadMeta } from '../../shared/mail/types.ts'
 import type { Store } from '../workbench/store.ts'
 import type { LocalChanges } from './local-changes.ts'
-import type { MailboxState } from './mailbox-state.ts'
+import type { MailboxState, PushToast } from './mailbox-state.ts'
 import { optimisticThreadPatch, reinsertThreadRows } from './thread-rows.ts'
-import type { PushToast } from './toasts.ts'
 
 export type RunMailAction = (
   action: string,
@@ -138,7 +137,7 @@ export function createTriage({ state, changes, runMailAction, pushToast }: Triag
 
   function report(what: string, error: string): void {
     const { text } = explainMailError(error)
-    pushToast(`${what}: ${error}`, 'err', text === error ? undefined : text)
+    pushToast(`${what}: ${error}`, 'bad', text === error ? undefined : text)
   }
 
   async function compensate({ settled, compensation, ids }: UndoEntry): Promise<void> {

@@ -1,8 +1,8 @@
 import { firstOtherAddress } from '../../shared/mail/address.ts'
 import type { MailThreadMeta } from '../../shared/mail/types.ts'
 import { useStore } from '../workbench/store.ts'
+import type { PushToast } from './mailbox-state.ts'
 import { storedVips } from './splits.ts'
-import type { PushToast } from './toasts.ts'
 
 /** The senders whose mail comes first. */
 export function useVips(pushToast: PushToast) {

@@ -3,10 +3,10 @@ import type { SecuritySnapshot } from '../../shared/operations/types.ts'
 import type { UpdateStatus } from '../../shared/updates/types.ts'
 import { Page } from '../widgets/Page.tsx'
 import { useWorkbench } from '../workbench/dock-context.ts'
+import { Toasts } from '../workbench/Toasts.tsx'
 import { CanonSourceDrawer } from './CanonSourceDrawer.tsx'
 import { SecurityIntroTour } from './IntroTour.tsx'
 import { LoadFailure } from './LoadFailure.tsx'
-import { Messages } from './Messages.tsx'
 import { describeAuditRowCount, type LogWindow } from './model/audit-count.ts'
 import type { ChecklistStepId } from './model/checklist.ts'
 import { mayRevealPath } from './model/containment.ts'
@@ -222,7 +222,8 @@ function Posture({ security }: { security: SecuritySnapshot }) {
           {posture?.dailyAudit && <DailySweepPanel audit={posture.dailyAudit} />}
           <AuditTrailPanel />
         </div>
-        <Messages messages={messages} />
+        <Toasts toaster={messages.spoken} spokenOnly />
+        <Toasts toaster={messages.shown} className={styles.toasts} />
       </div>
     </SecurityPageContext>
   )

@@ -2,6 +2,7 @@ import { createContext, useContext } from 'react'
 import type { SecuritySnapshot } from '../../shared/operations/types.ts'
 import type { SecurityPosture } from '../../shared/security/types.ts'
 import type { UpdateStatus } from '../../shared/updates/types.ts'
+import type { Say } from '../workbench/toaster.ts'
 import type { AuditRowCount, LogWindow } from './model/audit-count.ts'
 import type { SecurityPanelId } from './model/panels.ts'
 import type { ProvenanceCounts } from './model/provenance.ts'
@@ -28,7 +29,7 @@ export interface SecurityPageParts {
   canReveal: (path: string) => boolean
   /** For screen readers. */
   announce: (text: string) => void
-  showToast: (text: string, undo?: () => void) => void
+  showToast: Say
   reportFailure: (text: string) => void
   focusPanel: (panel: SecurityPanelId) => void
   openSource: (source: CoreSource) => void

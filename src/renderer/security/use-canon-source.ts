@@ -8,7 +8,7 @@ import { useSecurityPage } from './page-context.ts'
 
 /** The text of the canon or of the registry, and what may be done to the canon. */
 export function useCanonSource(path: string, noun: string) {
-  const { announce, showToast, refreshPosture } = useSecurityPage()
+  const { showToast, refreshPosture } = useSecurityPage()
   const [content, setContent] = useState<string | null>(null)
   const [unreadable, setUnreadable] = useState('')
   const [work, setWork] = useState<'saving' | 'committing' | null>(null)
@@ -36,11 +36,6 @@ export function useCanonSource(path: string, noun: string) {
     void load()
   }, [path])
 
-  function tell(text: string): void {
-    showToast(text)
-    announce(text)
-  }
-
   async function markReviewed(): Promise<void> {
     if (work || content === null) return
     const today = new Date().toISOString().slice(0, 10)
@@ -57,7 +52,7 @@ export function useCanonSource(path: string, noun: string) {
     } else {
       setContent(mark.content)
       setCommitOffered(true)
-      tell('Canon marked reviewed — file.saved logged')
+      showToast('Canon marked reviewed — file.saved logged')
       await refreshPosture()
     }
     setWork(null)
@@ -70,7 +65,7 @@ export function useCanonSource(path: string, noun: string) {
       const result = await commitToCore(path, 'security: mark canon reviewed', confirm)
       if (result.ok) {
         setNote(describeCanonCommit(result))
-        if (result.committed) tell('Canon committed to Core — core.commit logged')
+        if (result.committed) showToast('Canon committed to Core — core.commit logged')
       } else {
         setError(`commit failed: ${result.error || result.reason}`)
       }

@@ -18,7 +18,7 @@ export function useReport(
         announce(
           `Posture report copied — ${measured} measured, ${asserted} asserted, ${unmonitored} not monitored`,
         )
-      } else showToast('Copy failed — clipboard unavailable')
+      } else showToast('Copy failed — clipboard unavailable', 'bad')
     },
   }
 }

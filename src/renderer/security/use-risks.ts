@@ -5,10 +5,12 @@ import { acknowledgeRisk, type RiskRow, restoreRisk, riskRows, splitRisks } from
 import { storedRiskAcks } from './stored.ts'
 import type { Messages } from './use-messages.ts'
 
+const undo = (run: () => void) => ({ action: { label: 'Undo', run } })
+
 /** The risks of the posture, and those among them that the operator accepts. */
 export function useRisks(
   posture: SecurityPosture | null,
-  { announce, showToast }: Pick<Messages, 'announce' | 'showToast'>,
+  { showToast }: Pick<Messages, 'showToast'>,
 ) {
   const acks = useStore(storedRiskAcks)
   const { active, acked } = useMemo(
@@ -24,14 +26,20 @@ export function useRisks(
     acked,
     onAcknowledge(row: RiskRow, reason: string): void {
       accept(row, reason)
-      showToast(`Acknowledged “${row.label}”`, () => takeBack(row))
-      announce(`Acknowledged ${row.label}`)
+      showToast(
+        `Acknowledged “${row.label}”`,
+        'ok',
+        undo(() => takeBack(row)),
+      )
     },
     onRestore(row: RiskRow): void {
       const reason = acked.find((each) => each.row === row)?.ack.reason
       takeBack(row)
-      showToast(`Restored “${row.label}”`, () => accept(row, reason))
-      announce(`Restored ${row.label}`)
+      showToast(
+        `Restored “${row.label}”`,
+        'ok',
+        undo(() => accept(row, reason)),
+      )
     },
   }
 }

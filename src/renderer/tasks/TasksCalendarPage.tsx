@@ -11,12 +11,12 @@ import { ErrorNote } from '../widgets/Note.tsx'
 import { Page } from '../widgets/Page.tsx'
 import { useWorkbench, useWorkspaceDock } from '../workbench/dock-context.ts'
 import { useStore } from '../workbench/store.ts'
+import { Toasts } from '../workbench/Toasts.tsx'
+import { createToaster } from '../workbench/toaster.ts'
 import { useRequest } from '../workbench/use-request.ts'
 import type { ScreenProps } from '../workbench/view.ts'
 import { activeWorkspaceId } from '../workbench/workbench-state.ts'
 import { PageFolds } from './PageFolds.tsx'
-import { useTaskFlashMessage } from './parts/flash.ts'
-import { TaskFlashLine } from './parts/TaskFlashLine.tsx'
 import { useEveryMinute, useTodayKey } from './parts/today-key.ts'
 import { doneToday } from './queue/queue-view.ts'
 import { type TasksQueueHandle, TasksQueuePanel } from './queue/TasksQueuePanel.tsx'
@@ -38,6 +38,8 @@ const LONG_DAY = new Intl.DateTimeFormat(undefined, {
   day: 'numeric',
 })
 
+const TOAST_MS = 3200
+
 const readLocalDay = () => localDateKey(Date.now())
 
 /** The operator's day: the queue, beside it the meetings and what may become a task. */
@@ -47,7 +49,8 @@ export function TasksCalendarPage(props: ScreenProps) {
   const coreRoot = useWorkbench(({ snapshot }) => snapshot?.repo.root ?? '')
   const roots = useWorkbench(({ snapshot }) => snapshot?.security.approvedRoots ?? [])
   const workspaceId = useWorkbench(activeWorkspaceId)
-  const { flash, announce, clearFlash } = useTaskFlashMessage()
+  const [toaster] = useState(() => createToaster(TOAST_MS))
+  const announce = toaster.say
   const queue = useTaskStore(announce, visible)
   const calendar = useTasksCalendar()
   const boardMode = useStore(storedViewPrefs, (prefs) => prefs.boardMode)
@@ -168,7 +171,7 @@ export function TasksCalendarPage(props: ScreenProps) {
           </div>
         </div>
       </Page>
-      <TaskFlashLine flash={flash} onClear={clearFlash} />
+      <Toasts toaster={toaster} className={styles.toasts} />
     </div>
   )
 }

@@ -4,9 +4,9 @@ import { useCloseGuard } from '../docks/close-guards.ts'
 import { Button, IconButton } from '../widgets/Button.tsx'
 import { Note } from '../widgets/Note.tsx'
 import { Page } from '../widgets/Page.tsx'
-import { Toast } from '../widgets/Toast.tsx'
 import { useWorkspaceDock } from '../workbench/dock-context.ts'
 import { usePanelKeys } from '../workbench/panel-keys.ts'
+import { Toasts } from '../workbench/Toasts.tsx'
 import { refreshRequest } from '../workbench/use-request.ts'
 import type { ScreenProps } from '../workbench/view.ts'
 import { useWindowEvent } from '../workbench/window-events.ts'
@@ -145,7 +145,8 @@ function HeadActions({ isAddingTask }: { isAddingTask: boolean }) {
 
 /** The drawer follows the state: an owner may have gained a name or tasks since it opened. */
 function Overlays({ owners }: { owners: readonly TeamOwner[] }) {
-  const { help, drawer, toast } = useTeamScreenState((state) => state)
+  const { toaster } = useTeamScreen()
+  const { help, drawer } = useTeamScreenState((state) => state)
   const owner = drawer?.kind === 'owner' ? drawer.owner : undefined
   const current = owner && (owners.find(({ id }) => id === owner.id) ?? owner)
   return (
@@ -157,7 +158,7 @@ function Overlays({ owners }: { owners: readonly TeamOwner[] }) {
         />
       )}
       {help && <TeamHelpPopover section={help.section} />}
-      {!drawer && <Toast toast={toast} />}
+      {!drawer && <Toasts toaster={toaster} />}
     </>
   )
 }

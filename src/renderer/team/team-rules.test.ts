@@ -165,7 +165,7 @@ it('never types a brief that a shell could run, and asks no Core that has no age
   const answer = { ok: true, cwd: '/core/agents/ada', command: 'claude', name: 'Ada' }
   const agentChat = vi.fn(async () => ({ ...answer, shell: '/bin/zsh' }))
   const parts = { onNavigate() {}, refresh: vi.fn(), refreshSessions() {} }
-  const { chat, state } = createTeamScreen({ ...parts, bridge: { agentChat } as never })
+  const { chat, state, toaster } = createTeamScreen({ ...parts, bridge: { agentChat } as never })
   const persona = { id: 'ada', name: 'Ada' } as never
   await chat.open(persona, "It's\n$(late)")
   expect(state.get().chat?.command).toBe("claude 'It'\\''s; $(late)'")
@@ -174,7 +174,7 @@ it('never types a brief that a shell could run, and asks no Core that has no age
   state.set({ chat: null })
   await chat.open(persona, "It's late")
   expect(state.get().chat).toMatchObject({ command: 'claude', brief: '' })
-  expect(state.get().toast?.text).toContain('without the brief')
+  expect(toaster.get().toasts[0]?.text).toContain('without the brief')
 
   agentChat.mockClear()
   state.set({ needsCore: true })

@@ -75,9 +75,6 @@ export interface AgentsState {
   tourTarget: AgentsTourTarget | null
   dock: AgentChatDockSession | null
   handOff: HandOff
-  /** What happened, in a sentence, and what became of the profile's last action. */
-  announcement: string
-  notice: string
 }
 
 /** Whose session runs, or is about to. */
@@ -107,7 +104,5 @@ export function initialAgentsState(): AgentsState {
     tourTarget: null,
     dock: null,
     handOff: NO_HAND_OFF,
-    announcement: '',
-    notice: '',
   }
 }

@@ -36,10 +36,11 @@ const IMPORTED: AutomationImportResult = {
 
 let root: Root
 let drafts: WorkspaceAutomationDrafts
+const say = vi.fn()
 
 function Holder({ id }: { id: string }) {
   const workspace = { id, path: `/business/${id}`, builtin: false } as WorkspaceRecord
-  drafts = useWorkspaceAutomationDrafts(workspace, true)
+  drafts = useWorkspaceAutomationDrafts(workspace, true, say)
   return null
 }
 
@@ -71,7 +72,7 @@ test('what comes late of one folder says nothing in the next', async () => {
     importNote: null,
     items: [{ purpose: 'studio' }],
   })
-  expect(drafts.announcement).toContain('Importing')
+  expect(say.mock.calls).toEqual([[expect.stringContaining('Importing')]])
 })
 
 test('a switch shows its new state at once, and what is stored when that failed', async () => {

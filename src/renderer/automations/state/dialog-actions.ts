@@ -7,7 +7,10 @@ import type { createRowActions } from './row-actions.ts'
 type Rows = Pick<ReturnType<typeof createRowActions>, 'revealRow' | 'showDraft'>
 
 /** One dialog at a time, but for the log. */
-export function createDialogActions({ store, now }: MonitorParts, { revealRow, showDraft }: Rows) {
+export function createDialogActions(
+  { store, now, say }: MonitorParts,
+  { revealRow, showDraft }: Rows,
+) {
   const { get, set } = store
 
   const openRegistryEditor = (jumpTo: string | null = null) =>
@@ -46,7 +49,7 @@ export function createDialogActions({ store, now }: MonitorParts, { revealRow, s
     async draftSaved({ id, name }: WorkspaceAutomation, mode: DraftRequest['mode']) {
       await now().drafts.reload()
       if (mode === 'create') showDraft(id)
-      set({ announcement: `${mode === 'create' ? 'Saved' : 'Updated'} draft ${name}.` })
+      say(`${mode === 'create' ? 'Saved' : 'Updated'} draft ${name}.`)
     },
     rowCreated: (name: string) => set({ createdRowName: name }),
     /** A job that was just added is shown. */
@@ -56,7 +59,7 @@ export function createDialogActions({ store, now }: MonitorParts, { revealRow, s
       const created = now().core.rows.find(({ name }) => name === createdRowName)
       if (!created) return
       revealRow(created)
-      set({ announcement: `Added ${created.displayName} — showing its row` })
+      say(`Added ${created.displayName} — showing its row`)
     },
     toggleDraft: (draft: WorkspaceAutomation) => now().drafts.toggleEnabled(draft),
     deleteDraft: (draft: WorkspaceAutomation) => now().drafts.deleteDraft(draft),

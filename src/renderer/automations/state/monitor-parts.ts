@@ -1,4 +1,5 @@
 import type { Store } from '../../workbench/store.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import type { MonitorSnapshot } from '../model/monitor-snapshot.ts'
 import type { CoreJobs, MonitorList, MonitorTimes } from '../model/monitor-view.ts'
 import type { AutomationRow } from '../model/rows.ts'
@@ -33,4 +34,6 @@ export interface MonitorParts {
   /** A snapshot that was begun after the call; null when none could be had. */
   refreshSnapshot(): Promise<MonitorSnapshot | null>
   openBoardroom(): void
+  /** For screen readers: the eye sees what changed. */
+  say: Say
 }

@@ -41,7 +41,6 @@ export interface MonitorState extends Search {
   /** What was copied a moment ago. */
   copiedKey: string | null
   actionError: string | null
-  announcement: string
   refreshing: boolean
   recheck: 'idle' | 'pending' | RegistryProbe
   templateCopied: boolean
@@ -78,7 +77,6 @@ export function createMonitorState(): Store<MonitorState> {
     log: null,
     copiedKey: null,
     actionError: null,
-    announcement: '',
     refreshing: false,
     recheck: 'idle',
     templateCopied: false,

@@ -10,13 +10,20 @@ import { probeKey, probeRegistry, readRegistry } from './registry-file.ts'
 import { AUTOMATIONS_MD_TEMPLATE } from './starter-registry.ts'
 
 const COPIED_MS = 2000
+const COPIED: Record<string, string> = {
+  template: 'Starter template',
+  path: 'Registry path',
+  digest: 'Health digest',
+  name: 'Automation name',
+  sched: 'Schedule',
+}
 
 const AUTOMATIONS_SETUP_PROMPT =
   "Help me set up automations for this workspace. First check whether it already has automations: if it does, import them with the deterministic importer and tell me what you found; if not, ask me what I'd like to automate and walk me through creating each one. Keep them disabled for me to review."
 
 /** What reaches beyond the list: the registry's file, the clipboard, the desktop and the chat. */
 export function createRegistryActions(parts: MonitorParts) {
-  const { store, now, refreshSnapshot } = parts
+  const { store, now, refreshSnapshot, say } = parts
   const { get, set } = store
   let flash: ReturnType<typeof setTimeout> | undefined
 
@@ -32,6 +39,7 @@ export function createRegistryActions(parts: MonitorParts) {
     clearTimeout(flash)
     flash = setTimeout(() => set({ copiedKey: null }), COPIED_MS)
     set({ copiedKey: key })
+    say(`${COPIED[key.split(':')[0]!]} copied to clipboard`)
     return true
   }
 
@@ -67,13 +75,16 @@ export function createRegistryActions(parts: MonitorParts) {
       if (get().refreshing) return
       set({ refreshing: true })
       await refreshSnapshot()
-      set({ refreshing: false, announcement: 'Snapshot refreshed' })
+      set({ refreshing: false })
+      say('Snapshot refreshed')
     },
     async recheckRegistry() {
       if (get().recheck === 'pending') return
-      set({ recheck: 'pending', announcement: 'Checking for AUTOMATIONS.md…' })
+      set({ recheck: 'pending' })
+      say('Checking for AUTOMATIONS.md…')
       const probe = await probeRegistry(now().snapshot.coreRoot)
-      set({ recheck: probe, announcement: describeProbe(probe) })
+      set({ recheck: probe })
+      say(describeProbe(probe))
       if (probe.found) await refreshSnapshot()
       // The rest of the screen may still tell of a file that is gone.
       else await refreshRequest(probeKey(now().snapshot.coreRoot))
@@ -83,7 +94,7 @@ export function createRegistryActions(parts: MonitorParts) {
     setUpWithOskin() {
       storeWorkHandoff('oskin', now().drafts.folderId, AUTOMATIONS_SETUP_PROMPT)
       openChatRoom('oskin')
-      set({ announcement: 'Opening Oskin to set up automations together.' })
+      say('Opening Oskin to set up automations together.')
       parts.openBoardroom()
     },
   }

@@ -13,7 +13,7 @@ const CLEAR_FILTERS = {
 } as const
 
 /** What the operator does with the list and its rows. */
-export function createRowActions({ store, now, screen }: MonitorParts) {
+export function createRowActions({ store, now, screen, say }: MonitorParts) {
   const { get, set } = store
   const failuresLeft = () => newFailures(now().rows, storedAcks.get()).length
 
@@ -37,10 +37,8 @@ export function createRowActions({ store, now, screen }: MonitorParts) {
       set({
         agentFilter: isOn ? agentId : null,
         expandedRowId: null,
-        announcement: isOn
-          ? `Filtering to ${agentName} — ${countOf(count, 'row')}`
-          : 'Agent filter cleared',
       })
+      say(isOn ? `Filtering to ${agentName} — ${countOf(count, 'row')}` : 'Agent filter cleared')
     },
 
     toggleRow: ({ id }: AutomationRow) =>
@@ -78,17 +76,17 @@ export function createRowActions({ store, now, screen }: MonitorParts) {
       storedAcks.change((acks) => toggleSeen(acks, row, Date.now()))
       const left = countOf(failuresLeft(), 'new failure')
       const isSeen = row.id in storedAcks.get()
-      set({
-        announcement: isSeen
+      say(
+        isSeen
           ? `${row.displayName} marked seen — ${left} remaining`
           : `${row.displayName} marked as new again — ${left}`,
-      })
+      )
     },
     markAllSeen() {
       const failures = newFailures(now().rows, storedAcks.get())
       if (failures.length === 0) return
       storedAcks.change((acks) => markSeen(acks, failures, Date.now()))
-      set({ announcement: `${countOf(failures.length, 'failure')} marked seen` })
+      say(`${countOf(failures.length, 'failure')} marked seen`)
     },
 
     toggleRuns: () => set({ runsCollapsed: !get().runsCollapsed }),
@@ -98,8 +96,8 @@ export function createRowActions({ store, now, screen }: MonitorParts) {
       set({
         runsCollapsed: false,
         runsFilter: { rowId: id, label: displayName },
-        announcement: `Showing ${countOf(count, 'run')} matching ${displayName}`,
       })
+      say(`Showing ${countOf(count, 'run')} matching ${displayName}`)
       screen.scrollTo('automations-runs-panel', 'nearest')
     },
     clearRunsFilter: () => set({ runsFilter: null }),

@@ -6,7 +6,7 @@ const ONBOARDED = 'orrelin.automations.onboarded'
 const TOUR = 'orrelin.automations.tour'
 
 /** Whoever saw the schedule empty hears that it is live; everyone else is shown around once. */
-export function createTourActions({ store, now, screen }: MonitorParts) {
+export function createTourActions({ store, now, screen, say }: MonitorParts) {
   const { get, set } = store
 
   function goTo(step: number): void {
@@ -46,10 +46,8 @@ export function createTourActions({ store, now, screen }: MonitorParts) {
     goToTourStep: goTo,
     endTour() {
       pageState.write(TOUR, 'done')
-      set({
-        tourStep: null,
-        announcement: 'Tour dismissed — reopen it from How automations work',
-      })
+      set({ tourStep: null })
+      say('Tour dismissed — reopen it from How automations work')
     },
     replayTour() {
       pageState.remove(TOUR)

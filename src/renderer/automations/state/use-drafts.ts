@@ -9,6 +9,7 @@ import type { Envelope } from '../../../shared/channels/define.ts'
 import { errorMessage } from '../../../shared/values.ts'
 import type { WorkspaceRecord } from '../../../shared/workspaces/types.ts'
 import { kelvoOS } from '../../bridge.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import { useRequest } from '../../workbench/use-request.ts'
 
 interface ImportNote {
@@ -25,30 +26,31 @@ interface DraftWork {
   importing: boolean
   importError: string | null
   importNote: ImportNote | null
-  /** The latest sentence for screen readers; nothing but the next one replaces it. */
-  announcement: string
 }
 
-const idle = (folderId: string | null, announcement: string): DraftWork => ({
+const idle = (folderId: string | null): DraftWork => ({
   folderId,
   busy: null,
   actionError: null,
   importing: false,
   importError: null,
   importNote: null,
-  announcement,
 })
 
 export type WorkspaceAutomationDrafts = ReturnType<typeof useWorkspaceAutomationDrafts>
 
 /** The automations that the active folder defines. Nothing runs them yet, hence drafts. */
-export function useWorkspaceAutomationDrafts(workspace: WorkspaceRecord | null, active: boolean) {
+export function useWorkspaceAutomationDrafts(
+  workspace: WorkspaceRecord | null,
+  active: boolean,
+  say: Say,
+) {
   const folderId = workspace && !workspace.builtin && workspace.path ? workspace.id : null
   const list = useRequest(folderId && ['automation-drafts', folderId], () =>
     kelvoOS.listAutomations(folderId!),
   )
-  const [work, setWork] = useState(() => idle(folderId, ''))
-  if (work.folderId !== folderId) setWork(idle(folderId, work.announcement))
+  const [work, setWork] = useState(() => idle(folderId))
+  if (work.folderId !== folderId) setWork(idle(folderId))
 
   const wasActive = useRef(true)
   const { refresh } = list
@@ -61,6 +63,14 @@ export function useWorkspaceAutomationDrafts(workspace: WorkspaceRecord | null, 
   const report = (patch: Partial<DraftWork>) =>
     setWork((current) => (current.folderId === folderId ? { ...current, ...patch } : current))
 
+  const shownId = useRef(folderId)
+  useEffect(() => {
+    shownId.current = folderId
+  }, [folderId])
+  const sayOfFolder = (text: string) => {
+    if (shownId.current === folderId) say(text)
+  }
+
   async function change(
     busy: NonNullable<DraftWork['busy']>,
     request: () => Promise<Envelope<object>>,
@@ -71,7 +81,7 @@ export function useWorkspaceAutomationDrafts(workspace: WorkspaceRecord | null, 
     try {
       const answer = await request()
       if (!answer.ok) throw new Error(answer.error || said.failed)
-      report({ announcement: said.done })
+      sayOfFolder(said.done)
     } catch (error) {
       report({ actionError: errorMessage(error) })
     }
@@ -119,12 +129,8 @@ export function useWorkspaceAutomationDrafts(workspace: WorkspaceRecord | null, 
     clearImportNote: () => report({ importNote: null }),
     async runImport(): Promise<void> {
       if (work.importing || !folderId) return
-      report({
-        importing: true,
-        importError: null,
-        importNote: null,
-        announcement: 'Importing existing automations from this folder…',
-      })
+      report({ importing: true, importError: null, importNote: null })
+      say('Importing existing automations from this folder…')
       try {
         const answer = await kelvoOS.importAutomations(folderId)
         if (!answer.ok) {
@@ -132,13 +138,13 @@ export function useWorkspaceAutomationDrafts(workspace: WorkspaceRecord | null, 
         }
         await list.refresh()
         const importNote = describeImport(answer)
-        report({ importNote, announcement: importNote.text })
+        report({ importNote })
+        sayOfFolder(importNote.text)
       } catch (error) {
         report({ importError: errorMessage(error) })
       }
       report({ importing: false })
     },
-    announcement: work.announcement,
   }
 }
 

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import { useWorkspaceDock } from '../../workbench/dock-context.ts'
 import { useStore } from '../../workbench/store.ts'
+import type { Toaster } from '../../workbench/toaster.ts'
 import { useNow } from '../../workbench/use-now.ts'
 import { useRequest } from '../../workbench/use-request.ts'
 import type { MonitorSnapshot } from '../model/monitor-snapshot.ts'
@@ -23,11 +24,12 @@ export interface MonitorSources {
   refreshSnapshot: () => Promise<MonitorSnapshot | null>
   /** Milliseconds. */
   fetchedAt: () => number
+  toaster: Toaster
 }
 
 /** Joins what the monitor shows with what the operator does about it. */
 export function useMonitor(root: RefObject<HTMLElement | null>, sources: MonitorSources) {
-  const { snapshot, drafts, refreshSnapshot, fetchedAt } = sources
+  const { snapshot, drafts, refreshSnapshot, fetchedAt, toaster } = sources
   const { onNavigate } = useWorkspaceDock()
   const latest = useRef<MonitorNow>(null)
   const [monitor] = useState(() => {
@@ -38,6 +40,7 @@ export function useMonitor(root: RefObject<HTMLElement | null>, sources: Monitor
       screen: createMonitorScreen(root),
       refreshSnapshot,
       openBoardroom: () => onNavigate('boardroom'),
+      say: toaster.say,
     })
     return { store, actions }
   })

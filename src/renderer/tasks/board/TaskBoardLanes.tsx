@@ -6,7 +6,7 @@ import {
 } from '../../../shared/tasks/board-lanes.ts'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { classNames } from '../../widgets/class-names.ts'
-import type { Announce } from '../parts/flash.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import type { BoardColumns, TaskFamily } from '../queue/queue-view.ts'
 import type { TaskQueue } from '../store/use-task-store.ts'
 import { BoardCards } from './BoardCards.tsx'
@@ -18,7 +18,7 @@ interface TaskBoardLanesProps extends TaskFamily {
   queue: TaskQueue
   laneTasks: BoardColumns
   todayKey: string
-  announce: Announce
+  announce: Say
   onOpenDetail: (id: string) => void
 }
 

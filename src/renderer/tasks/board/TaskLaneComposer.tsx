@@ -1,12 +1,12 @@
 import { boardLaneNewTaskFields, type TaskBoardLane } from '../../../shared/tasks/board-lanes.ts'
-import type { Announce } from '../parts/flash.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import { TaskTitleComposer } from '../parts/TaskTitleComposer.tsx'
 import type { TaskQueue } from '../store/use-task-store.ts'
 
 interface TaskLaneComposerProps {
   lane: TaskBoardLane
   queue: Pick<TaskQueue, 'addTask'>
-  announce: Announce
+  announce: Say
   onDone: () => void
 }
 

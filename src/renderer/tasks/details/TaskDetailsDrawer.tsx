@@ -6,7 +6,7 @@ import { Button } from '../../widgets/Button.tsx'
 import { trapDialogFocus } from '../../widgets/dialog-focus.ts'
 import { useEscapeKey } from '../../widgets/escape-key.ts'
 import { useFocusReturn, useKeptFocus } from '../../widgets/focus-return.ts'
-import type { Announce } from '../parts/flash.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import { taskOwner } from '../parts/TaskOwnerTag.tsx'
 import { chatTip, terminalTip } from '../parts/way-tips.ts'
 import type { OwnerOption } from '../queue/queue-view.ts'
@@ -23,7 +23,7 @@ interface TaskDetailsDrawerProps {
   ownerOptions: readonly OwnerOption[]
   parentSupported: boolean
   queue: TaskQueue
-  announce: Announce
+  announce: Say
   onClose: () => void
   onOpenTask: (id: string) => void
   onOpenTerminal?: (task: TaskRecord) => void

@@ -3,8 +3,8 @@ import { compareText } from '../../../shared/compare.ts'
 import { dueDayLabel } from '../../../shared/tasks/date-labels.ts'
 import { taskOwnerLabel } from '../../../shared/tasks/owners.ts'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import { DoneButton } from '../parts/DoneButton.tsx'
-import type { Announce } from '../parts/flash.ts'
 import { TaskTitleComposer } from '../parts/TaskTitleComposer.tsx'
 import type { TaskQueue } from '../store/use-task-store.ts'
 import styles from './TaskDetailsDrawer.module.css'
@@ -13,7 +13,7 @@ interface TaskSubtasksSectionProps {
   task: TaskRecord
   allTasks: readonly TaskRecord[]
   queue: TaskQueue
-  announce: Announce
+  announce: Say
   onOpenTask: (id: string) => void
 }
 

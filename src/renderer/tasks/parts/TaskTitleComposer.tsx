@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react'
 import type { TaskInput } from '../../../shared/tasks/types.ts'
 import { OWN_ESCAPE } from '../../widgets/escape-key.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import type { TaskQueue } from '../store/use-task-store.ts'
-import type { Announce } from './flash.ts'
 import styles from './TaskTitleComposer.module.css'
 
 interface TaskTitleComposerProps {
@@ -13,7 +13,7 @@ interface TaskTitleComposerProps {
   /** Such as "Task created". */
   created: string
   queue: Pick<TaskQueue, 'addTask'>
-  announce: Announce
+  announce: Say
   onDone: () => void
 }
 

@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from 'react'
-import type { Announce } from '../parts/flash.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import styles from './QueueBars.module.css'
 import type { OwnerCount, TaskFilters } from './queue-view.ts'
 import { SavedViews } from './SavedViews.tsx'
@@ -22,7 +22,7 @@ interface QueueToolbarProps {
   onLayout: (mode: TaskViewPrefs['boardMode']) => void
   onFilter: (change: Partial<TaskFilters>) => void
   onApplyView: (view: SavedTaskView) => void
-  announce: Announce
+  announce: Say
   /** From the search on to what it found. */
   onLeaveSearch: () => void
 }

@@ -1,15 +1,15 @@
 import { useState } from 'react'
 import { Button } from '../../widgets/Button.tsx'
 import { useStore } from '../../workbench/store.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import { ChoicesButton } from '../parts/ChoicesButton.tsx'
-import type { Announce } from '../parts/flash.ts'
 import styles from './SavedViews.module.css'
 import { type SavedTaskView, storedTaskViews, withSavedView } from './view-preferences.ts'
 
 interface SavedViewsProps {
   current: Omit<SavedTaskView, 'name'>
   onApply: (view: SavedTaskView) => void
-  announce: Announce
+  announce: Say
 }
 
 export function SavedViews({ current, onApply, announce }: SavedViewsProps) {
@@ -20,7 +20,7 @@ export function SavedViews({ current, onApply, announce }: SavedViewsProps) {
     if (!name.trim()) return
     const view = { ...current, name }
     if (!withSavedView(views, view)) {
-      announce(`There are ${views.length} saved views, which is all that is kept`, { tone: 'warn' })
+      announce(`There are ${views.length} saved views, which is all that is kept`, 'warn')
       return
     }
     storedTaskViews.change((views) => withSavedView(views, view) ?? views)

@@ -8,9 +8,9 @@ import { useKeptFocus } from '../../widgets/focus-return.ts'
 import { scrollBehavior } from '../../widgets/motion.ts'
 import { Note } from '../../widgets/Note.tsx'
 import { useStore } from '../../workbench/store.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import { TaskBoardLanes } from '../board/TaskBoardLanes.tsx'
 import { TaskDetailsDrawer } from '../details/TaskDetailsDrawer.tsx'
-import type { Announce } from '../parts/flash.ts'
 import { useTodayKey } from '../parts/today-key.ts'
 import { TaskQuickAddForm } from '../quick-add/TaskQuickAddForm.tsx'
 import type { TaskQueue } from '../store/use-task-store.ts'
@@ -39,7 +39,7 @@ interface TasksQueuePanelProps {
   active: boolean
   queue: TaskQueue
   boardRef: RefObject<HTMLDivElement | null>
-  announce: Announce
+  announce: Say
   onOpenTaskTerminal: (task: TaskRecord) => void
   onOpenTaskChat: (task: TaskRecord) => void
   parentSupported: boolean

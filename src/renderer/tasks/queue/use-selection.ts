@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
-import type { Announce } from '../parts/flash.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import type { TaskQueue } from '../store/use-task-store.ts'
 import { type BulkEdit, countTasks, SELECTION_LIMIT } from './bulk-edits.ts'
 
@@ -8,7 +8,7 @@ import { type BulkEdit, countTasks, SELECTION_LIMIT } from './bulk-edits.ts'
 export function useSelection(
   openTasks: readonly TaskRecord[],
   applyBatch: TaskQueue['applyBatch'],
-  announce: Announce,
+  announce: Say,
 ) {
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set())
   const [isRunning, setRunning] = useState(false)
@@ -26,7 +26,7 @@ export function useSelection(
     const next = new Set(selected)
     if (next.delete(id)) setSelected(next)
     else if (next.size >= SELECTION_LIMIT) {
-      announce(`Selection capped at ${SELECTION_LIMIT} tasks`, { tone: 'warn' })
+      announce(`Selection capped at ${SELECTION_LIMIT} tasks`, 'warn')
     } else setSelected(next.add(id))
   }
 

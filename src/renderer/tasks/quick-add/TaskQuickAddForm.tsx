@@ -3,7 +3,7 @@ import { TASK_GROUP_OPTIONS } from '../../../shared/tasks/board-lanes.ts'
 import type { TaskPriority } from '../../../shared/tasks/types.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { Select } from '../../widgets/Select.tsx'
-import type { Announce } from '../parts/flash.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import { RemovableChip } from '../parts/RemovableChip.tsx'
 import { TaskDateField } from '../parts/TaskDateField.tsx'
 import type { TaskQueue } from '../store/use-task-store.ts'
@@ -25,7 +25,7 @@ const PRIORITIES = TASK_GROUP_OPTIONS.filter(({ value }) => value !== 'waiting')
 interface TaskQuickAddFormProps extends QuickAddContext {
   open: boolean
   queue: Pick<TaskQueue, 'addTask' | 'teamOk' | 'teamStatus'>
-  announce: Announce
+  announce: Say
   titleRef: RefObject<HTMLInputElement | null>
   onClose: () => void
 }

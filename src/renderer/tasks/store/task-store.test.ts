@@ -1,13 +1,13 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
-import type { Announce } from '../parts/flash.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import { createTaskStore } from './task-store.ts'
 
 type Answer = { ok: boolean; [payload: string]: unknown }
 
 /** Requests that wait for the test to answer them, the oldest of a kind first. */
 const waiting = new Map<string, { given: unknown[]; answer: (answer: Answer | Error) => void }[]>()
-const announce = vi.fn<Announce>()
+const announce = vi.fn<Say>()
 const tellChanged = vi.fn()
 let store: ReturnType<typeof createTaskStore>
 
@@ -131,10 +131,10 @@ it('completes a task whose revision moved since it was read, and opens it again'
   const done = stored('a', { status: 'done', updated_at: 'r3' })
   expect(await answer('taskComplete', done)).toEqual(['a', { ifUpdatedAt: 'r2' }])
   expect(await isDone).toBe(true)
-  const [text, options] = announce.mock.lastCall!
-  expect([text, options?.action?.label]).toEqual(['Done: a', 'Reopen'])
+  const [text, , extras] = announce.mock.lastCall!
+  expect([text, extras?.action?.label]).toEqual(['Done: a', 'Reopen'])
 
-  options!.action!.run()
+  extras!.action!.run()
   const [, patch, reopening] = await answer('taskUpdate', stored('a'))
   expect([patch, reopening]).toEqual([{ status: 'open' }, { ifUpdatedAt: 'r3' }])
   expect(announce).toHaveBeenLastCalledWith('Reopened: a')

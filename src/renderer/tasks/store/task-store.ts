@@ -13,7 +13,7 @@ import {
   type TaskChangeOutcome,
   type TaskChangeRequest,
 } from '../../workbench/task-changes.ts'
-import type { Announce } from '../parts/flash.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import {
   changeSettled,
   changesStarted,
@@ -33,7 +33,7 @@ interface TaskStoreParts {
     KelvoOS,
     'tasksList' | 'teamList' | 'taskAdd' | 'taskUpdate' | 'taskComplete' | 'taskGet'
   >
-  announce: Announce
+  announce: Say
   /** Called whenever a store took a change. */
   tellChanged: () => void
 }
@@ -141,9 +141,9 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
     apply((before) => changesStarted(before, new Map([[task.id, local]])))
     const outcome = await carryOut(task.id, local, requestCompletion(task.id), task.updated_at)
     if (outcome.ok) {
-      announce(`Done: ${task.title}`, {
+      announce(`Done: ${task.title}`, 'ok', {
         action: { label: 'Reopen', run: () => void reopenTask(outcome.task ?? task) },
-        durationMs: REOPEN_OFFER_MS,
+        lastsMs: REOPEN_OFFER_MS,
       })
     }
     return settle(outcome, 'Could not complete task')

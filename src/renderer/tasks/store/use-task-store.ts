@@ -2,8 +2,8 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { kelvoOS } from '../../bridge.ts'
 import { useStore } from '../../workbench/store.ts'
 import { dispatchTasksChanged } from '../../workbench/task-changes.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import { useWindowEvent } from '../../workbench/window-events.ts'
-import type { Announce } from '../parts/flash.ts'
 import { createTaskStore } from './task-store.ts'
 
 const POLL_MS = 30_000
@@ -16,7 +16,7 @@ const BACKEND_LABELS: Readonly<Record<string, string>> = {
 }
 
 /** The tasks of one screen. They are kept current while it is `enabled`. */
-export function useTaskStore(announce: Announce, enabled = true) {
+export function useTaskStore(announce: Say, enabled = true) {
   const [{ state, operations }] = useState(() =>
     createTaskStore({ bridge: kelvoOS, announce, tellChanged: dispatchTasksChanged }),
   )

@@ -2,19 +2,19 @@ import { formatEventTime, googleCalendarDayLink } from '../../../shared/tasks/da
 import { taskDueDateKey, tasksDateKey } from '../../../shared/tasks/pacific-dates.ts'
 import type { CalendarItem } from '../../../shared/tasks/types.ts'
 import { kelvoOS } from '../../bridge.ts'
-import type { Announce } from '../parts/flash.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import type { TaskQueue } from '../store/use-task-store.ts'
 
 const CALENDAR_URL = 'https://calendar.google.com/'
 
 /** What can be done about an event. It is never changed itself. */
-export function useEventActions(addTask: TaskQueue['addTask'], announce: Announce) {
+export function useEventActions(addTask: TaskQueue['addTask'], announce: Say) {
   async function open(url: string, what: string): Promise<void> {
     try {
       await kelvoOS.openExternalUrl(url)
       announce(`Opened ${what} in your browser`)
     } catch {
-      announce("Couldn't open your browser — link-outs need a newer app build", { tone: 'warn' })
+      announce("Couldn't open your browser — link-outs need a newer app build", 'warn')
     }
   }
 
@@ -28,7 +28,7 @@ export function useEventActions(addTask: TaskQueue['addTask'], announce: Announc
       tags: ['event-prep'],
     })
     if (task) announce(`Prep task added: ${title}`)
-    else announce(`Couldn't add prep task: ${error || 'task backend offline'}`, { tone: 'warn' })
+    else announce(`Couldn't add prep task: ${error || 'task backend offline'}`, 'warn')
   }
 
   async function copy({ title, start, location }: CalendarItem): Promise<void> {
@@ -37,7 +37,7 @@ export function useEventActions(addTask: TaskQueue['addTask'], announce: Announc
       await navigator.clipboard.writeText(details)
       announce('Copied event details')
     } catch {
-      announce("Couldn't copy — clipboard unavailable", { tone: 'warn' })
+      announce("Couldn't copy — clipboard unavailable", 'warn')
     }
   }
 

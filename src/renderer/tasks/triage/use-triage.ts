@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { tasksDateKey } from '../../../shared/tasks/pacific-dates.ts'
 import { useWorkbench } from '../../workbench/dock-context.ts'
 import { useStore } from '../../workbench/store.ts'
-import type { Announce } from '../parts/flash.ts'
+import type { Say } from '../../workbench/toaster.ts'
 import type { TaskQueue } from '../store/use-task-store.ts'
 import {
   type SnoozeLength,
@@ -18,7 +18,7 @@ const MOST_RECEIPTS = 6
 const UNDO_MS = 6000
 
 /** Problems of the Core as candidates for tasks, and what the operator decides about them. */
-export function useTriage(addTask: TaskQueue['addTask'], announce: Announce) {
+export function useTriage(addTask: TaskQueue['addTask'], announce: Say) {
   const suggestions = useWorkbench(({ snapshot }) => triageSuggestions(snapshot, tasksDateKey()))
   const states = useStore(storedTriage)
   const [receipts, setReceipts] = useState<readonly { id: string; title: string }[]>([])
@@ -34,7 +34,7 @@ export function useTriage(addTask: TaskQueue['addTask'], announce: Announce) {
   }
 
   function announceWithUndo(text: string, id: string): void {
-    announce(text, { action: { label: 'Undo', run: () => restore(id) }, durationMs: UNDO_MS })
+    announce(text, 'ok', { action: { label: 'Undo', run: () => restore(id) }, lastsMs: UNDO_MS })
   }
 
   async function accept(suggestion: TriageSuggestion): Promise<void> {
@@ -44,7 +44,7 @@ export function useTriage(addTask: TaskQueue['addTask'], announce: Announce) {
     const { task, error } = await addTask(taskOfSuggestion(suggestion))
     if (!task) {
       restore(id)
-      announce(`Couldn't add: ${error || 'task backend offline'}`, { tone: 'warn' })
+      announce(`Couldn't add: ${error || 'task backend offline'}`, 'warn')
       return
     }
     decide(id, { state: 'accepted', taskId: task.id })

@@ -10,15 +10,15 @@ import { Dialog } from '../../widgets/Dialog.tsx'
 import { ListItem } from '../../widgets/ListItem.tsx'
 import { Note } from '../../widgets/Note.tsx'
 import { useStableActions } from '../../widgets/stable-actions.ts'
-import { Toast } from '../../widgets/Toast.tsx'
 import { ToggleGroup } from '../../widgets/ToggleGroup.tsx'
+import { Toasts } from '../../workbench/Toasts.tsx'
 import { memberLabel, useTeamMembers } from '../../workbench/team-members.ts'
 import { useNow } from '../../workbench/use-now.ts'
 import { ChatButton } from '../chat/ChatButton.tsx'
 import { TEAM_LANE_INFO } from '../lane-words.ts'
 import { KindBadge } from '../owners/KindBadge.tsx'
 import { OWNER_KIND_LABELS } from '../owners/merge-owners.ts'
-import { useTeamScreen, useTeamScreenState } from '../screen/team-context.ts'
+import { useTeamScreen } from '../screen/team-context.ts'
 import type { TeamDrawerTarget } from '../screen/team-parts.ts'
 import styles from './Drawer.module.css'
 import { CapacityNote, NothingOpen, Skeleton } from './DrawerNotes.tsx'
@@ -33,8 +33,7 @@ const STORES = { supabase: 'shared store', local: 'local file on this Mac' } as 
 
 /** The open work of one owner or one lane, to be settled on the spot. */
 export function OwnerWorkloadDrawer({ target }: { target: TeamDrawerTarget }) {
-  const { state, chat, closeDrawer, onNavigate } = useTeamScreen()
-  const toast = useTeamScreenState((screen) => screen.toast)
+  const { state, toaster, chat, closeDrawer, onNavigate } = useTeamScreen()
   const todayKey = tasksDateKey(0, new Date(useNow(MINUTE_MS)))
   const { tasks, counts, backend, error, refresh } = useDrawerTasks(target, todayKey)
   const members = useTeamMembers() ?? NOBODY
@@ -151,7 +150,7 @@ export function OwnerWorkloadDrawer({ target }: { target: TeamDrawerTarget }) {
         <Button onClick={() => leaveFor('tasks')}>Open in Tasks</Button>
       </footer>
       {/* The page's own can't be heard behind a dialog. */}
-      <Toast toast={toast} className={styles.toast} />
+      <Toasts toaster={toaster} className={styles.toasts} />
     </Dialog>
   )
 }

@@ -2,7 +2,6 @@ import type { KelvoOS } from '../../../shared/channels/bridge.ts'
 import type { TeamLane } from '../../../shared/team/lanes.ts'
 import type { SessionMeta, TerminalSessionContext } from '../../../shared/terminals/types.ts'
 import type { PersonaCatalogEntry } from '../../personas/persona.ts'
-import type { ToastMessage } from '../../widgets/Toast.tsx'
 import type { Store } from '../../workbench/store.ts'
 import type { ViewId } from '../../workbench/view-ids.ts'
 import type { TeamOwner } from '../owners/merge-owners.ts'
@@ -33,7 +32,6 @@ export interface CoreCalloutState {
 export interface TeamScreenState {
   /** The Core lists no agents, so none can be launched. */
   needsCore: boolean
-  toast: ToastMessage | null
   /** Null while the help is closed. */
   help: { section: TeamHelpSection | null } | null
   drawer: TeamDrawerTarget | null

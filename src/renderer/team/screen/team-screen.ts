@@ -1,5 +1,5 @@
-import { createToast } from '../../workbench/shell-parts.ts'
 import { createStore } from '../../workbench/store.ts'
+import { createToaster } from '../../workbench/toaster.ts'
 import { createAgentChat } from '../chat/agent-chat.ts'
 import { createTranscripts } from '../sessions/transcripts.ts'
 import { teamMarks } from './team-marks.ts'
@@ -9,7 +9,6 @@ const FLASH_MS = 2800
 
 const NOTHING_OPEN: TeamScreenState = {
   needsCore: false,
-  toast: null,
   help: null,
   drawer: null,
   isAddingTask: false,
@@ -25,10 +24,11 @@ const NOTHING_OPEN: TeamScreenState = {
 export function createTeamScreen(given: Omit<TeamParts, 'state' | 'announce'>) {
   teamMarks.begin()
   const state = createStore(NOTHING_OPEN)
-  const announce = createToast({ state, lastsMs: FLASH_MS })
-  const parts: TeamParts = { ...given, state, announce }
+  const toaster = createToaster(FLASH_MS)
+  const parts: TeamParts = { ...given, state, announce: toaster.say }
   return {
     ...parts,
+    toaster,
     marks: teamMarks,
     chat: createAgentChat(parts),
     openSessionTranscript: createTranscripts(parts),
