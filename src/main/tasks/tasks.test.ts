@@ -7,6 +7,7 @@ import { temporaryFolder } from '../application/test-folder.ts'
 import { DatabaseNotConfigured } from '../database/settings.ts'
 import type { ConnectedWorkspace } from '../workspaces/registry.ts'
 import { createTasks } from './index.ts'
+import { createTasksMirror } from './tasks-mirror.ts'
 
 const page = {} as Page
 let folders: string[]
@@ -135,6 +136,21 @@ describe('the copy for agents', () => {
     await tasks.handlers['kelvo:taskComplete'](page, undefined, id, { ifUpdatedAt })
     await tasks.refreshWorkspaceTaskFile(first)
     expect(readFileSync(join(first, MIRROR), 'utf8')).toBe('')
+  })
+
+  it('shows the tasks of the newest reading, though an older one ends later', async () => {
+    const folder = temporaryFolder({ [MIRROR]: '' })
+    const answers: ((listed: object) => void)[] = []
+    const mirror = createTasksMirror(
+      (() => new Promise((resolve) => answers.push(resolve))) as never,
+      { connectedWorkspaces: () => [], assertAllowedPath: (path) => path },
+    )
+    const [older, newer] = [1, 2].map(() => mirror.refreshWorkspaceTaskFile(folder))
+    answers[1]!({ tasks: [{ id: 'new' }] })
+    await newer
+    answers[0]!({ tasks: [{ id: 'old' }] })
+    await older
+    expect(JSON.parse(readFileSync(join(folder, MIRROR), 'utf8'))).toEqual({ id: 'new' })
   })
 
   it('is never written through a link that leads out of the workspace', async () => {

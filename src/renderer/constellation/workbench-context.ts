@@ -2,7 +2,7 @@ import type { FileEntry } from '../../shared/files/types.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
 import { createStoredRecord } from '../workbench/stored-record.ts'
 
-/** What the operator did around each node of the graph, kept from one start to the next. */
+/** What the operator did in the docks beside the graph, by the node that was selected. */
 export interface WorkbenchContextRecord {
   recentByNode: Record<string, RecentFileEntry[]>
   pinnedByNode: Record<string, RecentFileEntry[]>

@@ -5,6 +5,7 @@ import type { Conversation } from './conversation.ts'
 import type { Draft } from './draft.ts'
 import type { PersonaWorkbenchEntry, PersonaWorkbenches } from './workbenches.ts'
 
+/** The session of the agent that works in this room. */
 export interface RoomWorkbench extends PersonaWorkbenchEntry {
   /** This view launched it and holds its terminal; others only look on. */
   owned: boolean

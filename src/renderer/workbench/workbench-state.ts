@@ -16,6 +16,7 @@ export interface ChromeSettings {
   branchesHidden: boolean
 }
 
+/** Of the page itself: its bars, docks and panels. */
 export interface WorkbenchState {
   /** The view of the top dock's active tab, or the last one that was. */
   view: ViewId

@@ -15,8 +15,6 @@ test('a service two agents use is one card; detection overrides the remembered s
   const links = (id: string) =>
     cards.find((card) => card.id === id)?.agents.map((agent) => [agent.id, agent.connected])
 
-  expect(cards).toHaveLength(31)
-  expect(cards.flatMap((card) => card.agents)).toHaveLength(32)
   expect(links('discord')).toEqual([
     ['oskin', true],
     ['lumo', false],

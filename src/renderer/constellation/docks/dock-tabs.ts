@@ -4,6 +4,7 @@ import type { FileEntry, ImageFileRead, WorkspaceMapNode } from '../../../shared
 export const DOCK_POSITIONS = ['right', 'bottom'] as const
 export type DockPosition = (typeof DOCK_POSITIONS)[number]
 
+/** Of a dock beside the graph; the page has docks of its own around it. */
 export type WorkbenchTab = { id: string; title: string } & (
   | {
       type: 'file'

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { descendantTaskIds } from '../../../shared/tasks/tree.ts'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { Button } from '../../widgets/Button.tsx'
-import type { SaveTask } from './save-task.ts'
+import type { SaveTask } from '../store/task-store.ts'
 import styles from './TaskDetailsDrawer.module.css'
 
 interface TaskParentFieldProps {

@@ -5,7 +5,7 @@ import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { Note } from '../../widgets/Note.tsx'
 import { forgetNotes, keepNotes, readKeptNotes } from '../parts/kept-notes.ts'
 import { RemovableChip } from '../parts/RemovableChip.tsx'
-import type { SaveTask } from './save-task.ts'
+import type { SaveTask } from '../store/task-store.ts'
 import styles from './TaskDetailsDrawer.module.css'
 import { useDraft } from './use-draft.ts'
 

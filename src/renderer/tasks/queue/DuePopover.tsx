@@ -2,8 +2,8 @@ import type { RefObject } from 'react'
 import { nextMondayKey, taskDueDateKey } from '../../../shared/tasks/pacific-dates.ts'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { Button } from '../../widgets/Button.tsx'
+import { Popover } from '../../widgets/Popover.tsx'
 import { TaskDateField } from '../parts/TaskDateField.tsx'
-import { TaskPopover } from '../parts/TaskPopover.tsx'
 import styles from './DuePopover.module.css'
 
 interface DuePopoverProps {
@@ -18,7 +18,7 @@ interface DuePopoverProps {
 export function DuePopover(props: DuePopoverProps) {
   const { task, todayKey, tomorrowKey, onSetDue, onClose, returnFocusEl } = props
   return (
-    <TaskPopover
+    <Popover
       label={`Set due date for ${task.title}`}
       className={styles.choices}
       onClose={onClose}
@@ -35,6 +35,6 @@ export function DuePopover(props: DuePopoverProps) {
       <Button look="quiet" onClick={() => onSetDue(task, null)}>
         Clear
       </Button>
-    </TaskPopover>
+    </Popover>
   )
 }

@@ -38,6 +38,9 @@ interface TaskStoreParts {
   tellChanged: () => void
 }
 
+/** Saves a part of one task at once; false when no store took it. */
+export type SaveTask = (patch: TaskPatch, tags?: TaskTagChanges) => Promise<boolean>
+
 export type BatchItem = { id: string } & (
   | { complete: true }
   | { complete?: false; patch: TaskPatch }

@@ -1,1 +1,0 @@
-export { Popover as TaskPopover } from '../../widgets/Popover.tsx'
