@@ -100,17 +100,20 @@ test('a changed posture is told, and an answered risk or tour leaves the keys in
 
   appendFileSync(join(app.core, CANON), '- Count the glazes\n')
   await page.getByRole('button', { name: 'Refresh security posture' }).click()
-  await page
-    .getByRole('status')
-    .filter({ hasText: /Posture changed since last check — .*refreshed/ })
-    .waitFor({ state: 'attached' })
+  const said = page.getByRole('status')
+  await said.filter({ hasText: 'Security posture refreshed' }).waitFor({ state: 'attached' })
+  expect(await said.filter({ hasText: 'Posture changed since last check — ' }).count()).toBe(1)
 })
 
 test('a posture that fails to load keeps the last good one, and leaves no trace in the journal', async () => {
   const journal = () =>
-    page.evaluate(() => window.kelvoOS.readPageState('orrelin.security.history.v1'))
-  await expect.poll(journal).not.toBeNull()
+    page.evaluate(() => {
+      // The page sends what it still holds back.
+      window.dispatchEvent(new Event('beforeunload'))
+      return window.kelvoOS.readPageState('orrelin.security.history.v1')
+    })
   const before = await journal()
+  expect(before).not.toBeNull()
   rmSync(join(app.core, CANON))
   await page.getByRole('button', { name: 'Refresh security posture' }).click()
   await page.getByText(/Security refresh failed .* showing the last good posture/).waitFor()
