@@ -159,9 +159,13 @@ function usePaneFocus(inFront: boolean, tornOut: boolean) {
     const element = pane.current!
     const onFocusOut = ({ target, relatedTarget }: globalThis.FocusEvent) => {
       const page = element.ownerDocument
+      const control = target as Element
       if (relatedTarget) return
+      // It may be back in use by the next frame, but without the focus.
+      const wasDisabled = control.matches(':disabled')
       page.defaultView?.requestAnimationFrame(() => {
-        if (page.activeElement === page.body && !isUsable(target as Element)) latestTake.current()
+        const isLost = wasDisabled || !isUsable(control)
+        if (isLost && page.activeElement === page.body) latestTake.current()
       })
     }
     element.addEventListener('focusout', onFocusOut)
