@@ -56,10 +56,10 @@ describe.skipIf(!hasTestDatabase)("the team's tasks (needs PostgreSQL)", () => {
       task: { title: 'Send the offer' },
     })
     await expect.poll(() => google.shown().length).toBe(1)
-    const calendar = () => page.evaluate(() => window.kelvoOS.getTasksCalendar())
-    expect(await calendar()).toMatchObject({
-      calendar: { status: 'ok', items: [{ title: '□ Send the offer', start: due }] },
-    })
+    expect(google.shown()).toMatchObject([{ summary: '□ Send the offer', start: { date: due } }])
+    // The page has it in the queue already.
+    const calendar = await page.evaluate(() => window.kelvoOS.getTasksCalendar())
+    expect(calendar).toMatchObject({ calendar: { status: 'ok', items: [] } })
 
     await openView(page, 'Tasks & Calendar')
     await page.getByRole('button', { name: 'Open details for Send the offer' }).click()

@@ -82,7 +82,13 @@ export async function startGoogleStandIn() {
       await held
       return [200, event]
     }
-    if (id === undefined) return [200, { items: matching(searchParams) }]
+    if (id === undefined) {
+      const found = matching(searchParams)
+      const place = Number(searchParams.get('pageToken')) || 0
+      const end = place + (Number(searchParams.get('maxResults')) || 250)
+      const rest = found.length > end && { nextPageToken: String(end) }
+      return [200, { items: found.slice(place, end), ...rest }]
+    }
     const event = events.get(id)
     if (!event || event.status === 'cancelled') {
       return [410, { error: { code: 410, message: 'Resource has been deleted' } }]
@@ -104,7 +110,6 @@ export async function startGoogleStandIn() {
         const own = Object.entries(extendedProperties?.private ?? {})
         return !property || own.some(([name, value]) => property === `${name}=${value}`)
       })
-      .slice(0, Number(wanted.get('maxResults')) || 250)
   }
 
   const server = createServer(async (request, response) => {

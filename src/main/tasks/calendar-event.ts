@@ -1,5 +1,6 @@
 import { addDaysToDateKey, taskDueDateKey } from '../../shared/tasks/pacific-dates.ts'
 import type { TaskRecord } from '../../shared/tasks/types.ts'
+import { record } from '../../shared/values.ts'
 
 const DATE_KEY_LENGTH = 10
 const HALF_HOUR_MS = 30 * 60_000
@@ -18,6 +19,11 @@ export function eventBody(task: TaskRecord) {
     ...eventTime(task.due ?? ''),
     extendedProperties: { private: { orrelinTaskId: task.id } },
   }
+}
+
+export function isTaskEvent(event: unknown): boolean {
+  const { private: own } = record(record(event).extendedProperties)
+  return record(own).orrelinTaskId !== undefined
 }
 
 function eventTime(due: string) {

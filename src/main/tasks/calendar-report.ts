@@ -1,9 +1,12 @@
 import type { CalendarItem, TasksCalendarReport } from '../../shared/tasks/types.ts'
 import { errorMessage, record, text } from '../../shared/values.ts'
 import type { GoogleClient } from '../google/client.ts'
+import { isTaskEvent } from './calendar-event.ts'
 
 const WEEK_MS = 7 * 24 * 3_600_000
 const MOST_EVENTS = 50
+/** The most that the provider gives at a time. */
+const PAGE_SIZE = 250
 
 /** The coming week of the operator's own calendar. Never fails: the report says what is missing. */
 export async function readCalendarReport(
@@ -22,22 +25,31 @@ async function readCalendar(
   now: Date,
 ): Promise<TasksCalendarReport['calendar']> {
   try {
-    const google = await connect()
+    const events = await readEvents(await connect(), now)
+    return { available: true, status: 'ok', items: events.slice(0, MOST_EVENTS).map(calendarItem) }
+  } catch (error) {
+    return { available: false, status: 'error', error: errorMessage(error), items: [] }
+  }
+}
+
+/** Without those that stand for tasks: the queue has them already. */
+async function readEvents(google: GoogleClient, now: Date): Promise<unknown[]> {
+  const events: unknown[] = []
+  let pageToken: string | undefined
+  do {
     const query = {
       timeMin: now.toISOString(),
       timeMax: new Date(now.getTime() + WEEK_MS).toISOString(),
       singleEvents: true,
       orderBy: 'startTime',
-      maxResults: MOST_EVENTS,
+      maxResults: PAGE_SIZE,
+      ...(pageToken && { pageToken }),
     }
-    const { items } = record(
-      await google.request('calendar', '/calendars/primary/events', { query }),
-    )
-    const events = Array.isArray(items) ? items : []
-    return { available: true, status: 'ok', items: events.slice(0, MOST_EVENTS).map(calendarItem) }
-  } catch (error) {
-    return { available: false, status: 'error', error: errorMessage(error), items: [] }
-  }
+    const page = record(await google.request('calendar', '/calendars/primary/events', { query }))
+    if (Array.isArray(page.items)) events.push(...page.items.filter((item) => !isTaskEvent(item)))
+    pageToken = text(page.nextPageToken)
+  } while (pageToken && events.length < MOST_EVENTS)
+  return events
 }
 
 function calendarItem(event: unknown): CalendarItem {

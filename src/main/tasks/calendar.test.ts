@@ -90,7 +90,14 @@ it.each([
   expect(eventBody(task)).toMatchObject({ start, end, description })
 })
 
-it('reports the coming week, or why it cannot', async () => {
+it('reports the coming week without its tasks, or why it cannot', async () => {
+  const { start, extendedProperties } = eventBody(
+    store.addTask('orrelin', { title: 'x', due: '2026-03-05' }),
+  )
+  for (let task = 0; task < 260; task += 1) {
+    const id = `task-${task}`
+    google.events.set(id, { id, status: 'confirmed', start, extendedProperties })
+  }
   google.events.set('a', { id: 'a', status: 'confirmed', start: { date: '2026-03-05' } })
   expect((await readCalendarReport(connect)).calendar).toEqual({
     available: true,
