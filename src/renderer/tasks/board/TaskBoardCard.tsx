@@ -5,6 +5,7 @@ import { recurrenceOfTags } from '../../../shared/tasks/recurrence.ts'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { classNames } from '../../widgets/class-names.ts'
 import { DoneButton } from '../parts/DoneButton.tsx'
+import { OnlyHereMark } from '../parts/OnlyHereMark.tsx'
 import { PriorityDot } from '../parts/PriorityDot.tsx'
 import { SubtaskCount } from '../parts/SubtaskCount.tsx'
 import { TaskOwnerTag } from '../parts/TaskOwnerTag.tsx'
@@ -72,6 +73,7 @@ export const TaskBoardCard = memo(function TaskBoardCard(props: TaskBoardCardPro
               {dueDayLabel(due)}
             </span>
           )}
+          <OnlyHereMark task={task} />
           {rollup && <SubtaskCount {...rollup} />}
           {parentTitle && <span title={`Subtask of: ${parentTitle}`}>↳ {parentTitle}</span>}
           {recurrence && <span title={`Recurs ${recurrence}`}>↻ {recurrence}</span>}

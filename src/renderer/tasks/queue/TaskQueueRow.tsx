@@ -6,6 +6,7 @@ import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { classNames } from '../../widgets/class-names.ts'
 import { Select } from '../../widgets/Select.tsx'
 import { DoneButton } from '../parts/DoneButton.tsx'
+import { OnlyHereMark } from '../parts/OnlyHereMark.tsx'
 import { PriorityDot } from '../parts/PriorityDot.tsx'
 import { SubtaskCount } from '../parts/SubtaskCount.tsx'
 import { TaskInlineTitleEditor } from '../parts/TaskInlineTitleEditor.tsx'
@@ -151,6 +152,7 @@ export const TaskQueueRow = memo(function TaskQueueRow(props: TaskQueueRowProps)
             <PriorityDot priority={priority} />
             {priority}
           </button>
+          <OnlyHereMark task={task} />
           {project && <span className={styles.project}>{project}</span>}
           {rollup && <SubtaskCount {...rollup} />}
           {props.orphanParentTitle && (

@@ -135,6 +135,16 @@ export function changesStarted(
   return { ...state, mutationError: null, inFlight, tasks }
 }
 
+/** Where a task lies only a list tells, and no change moves it. */
+function answeredRow(
+  before: TaskRecord | undefined,
+  change: LocalChange,
+  answer: TaskRecord | null,
+): TaskRecord | undefined {
+  if (!answer) return before && changed(before, change)
+  return before?.pendingSync ? { ...answer, pendingSync: true } : answer
+}
+
 /** A refused change is taken back; later ones that are still on their way stay on top. */
 export function changeSettled(
   state: TaskListState,
@@ -143,7 +153,7 @@ export function changeSettled(
   outcome: TaskChangeOutcome,
 ): TaskListState {
   const { stored: before, changes = [] } = state.inFlight.get(id) ?? {}
-  const stored = outcome.ok ? (outcome.task ?? (before && changed(before, change))) : before
+  const stored = outcome.ok ? answeredRow(before, change, outcome.task) : before
   const waiting = changes.filter((each) => each !== change)
   const inFlight = new Map(state.inFlight)
   if (waiting.length) inFlight.set(id, { stored, changes: waiting })

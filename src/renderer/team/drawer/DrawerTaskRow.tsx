@@ -5,6 +5,7 @@ import type { TaskPatch, TaskPriority, TeamMember } from '../../../shared/tasks/
 import { errorMessage } from '../../../shared/values.ts'
 import type { PersonaCatalogEntry } from '../../personas/persona.ts'
 import { DoneButton } from '../../tasks/parts/DoneButton.tsx'
+import { OnlyHereMark } from '../../tasks/parts/OnlyHereMark.tsx'
 import { type OwnerOption, ownerChoices } from '../../tasks/queue/queue-view.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { formatRelativeAge } from '../../widgets/formatters.ts'
@@ -107,7 +108,8 @@ export const DrawerTaskRow = memo(function DrawerTaskRow(props: DrawerTaskRowPro
           {props.showsOwner && task.assignee_name && ` · ${task.assignee_name}`}
           {project && ` · ${project}`}
           {due ? ` · due ${dueKey ?? due}` : ' · no due date'}
-          {Date.parse(moved) > 0 && ` · moved ${formatRelativeAge(moved)}`}
+          {Date.parse(moved) > 0 && ` · moved ${formatRelativeAge(moved)}`}{' '}
+          <OnlyHereMark task={task} />
         </p>
         {failure && (
           <p role="alert" className={styles.failure}>
