@@ -12,23 +12,35 @@ interface SavedSessionRowProps {
   mark?: ReactNode
   /** Said first of the session. */
   badges?: readonly (string | false)[]
+  /** In place of all that the row shows. */
+  label?: string
+  tip?: string
+  isOpening?: boolean
 }
 
 /** One saved transcript of a list. */
 export function SavedSessionRow(props: SavedSessionRowProps) {
-  const { session, disabled, onOpen, mark, badges = [] } = props
+  const { session, disabled, onOpen, mark, badges = [], label, tip, isOpening } = props
   return (
     <button
       type="button"
       className={styles.row}
       disabled={disabled}
-      onClick={() => onOpen(session)}
+      // It keeps the focus, which the transcript gives back.
+      aria-disabled={isOpening}
+      aria-label={label}
+      title={tip}
+      onClick={() => !isOpening && onOpen(session)}
     >
       {mark}
       <strong>{session.title}</strong>
       {badges.map((badge) => badge && <Badge key={badge}>{badge}</Badge>)}
       <SessionBadges session={session} />
-      {session.started && <time>{formatRelativeAge(session.started)}</time>}
+      {isOpening ? (
+        <time>opening…</time>
+      ) : (
+        session.started && <time>{formatRelativeAge(session.started)}</time>
+      )}
     </button>
   )
 }

@@ -42,6 +42,8 @@ export interface TeamScreenState {
   launch: { id: string; hasBrief: boolean } | null
   callout: CoreCalloutState | null
   transcript: { meta: SessionMeta; content: string } | null
+  /** The file of the transcript that is being read. */
+  openingTranscript: string | null
   transcriptError: string | null
 }
 

@@ -17,6 +17,7 @@ const NOTHING_OPEN: TeamScreenState = {
   launch: null,
   callout: null,
   transcript: null,
+  openingTranscript: null,
   transcriptError: null,
 }
 

@@ -14,17 +14,15 @@ export function isSessionUnreviewed({ file, started }: SessionMeta, reviewed: Re
 }
 
 export function createTranscripts({ state, bridge, announce }: TeamParts) {
-  let asked = ''
-
   return async function openSessionTranscript(meta: SessionMeta): Promise<void> {
     const { file, title } = meta
-    asked = file
-    state.set({ transcriptError: null })
+    state.set({ openingTranscript: file, transcriptError: null })
     const answer = await bridge
       .readSession(file)
       .catch((error) => ({ ok: false as const, error: errorMessage(error) }))
     // Another one was opened meanwhile.
-    if (asked !== file) return
+    if (state.get().openingTranscript !== file) return
+    state.set({ openingTranscript: null })
     if (!answer.ok) {
       state.set({ transcriptError: answer.error || 'Transcript unavailable' })
       return
