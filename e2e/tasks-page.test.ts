@@ -82,6 +82,18 @@ test('a card moves between the lanes of the board, which stays after a restart',
   await page.getByRole('dialog', { name: 'Task details: Order paper' }).waitFor()
 })
 
+test('a held key decides about one suggestion, and Undo brings it back', async () => {
+  await page.keyboard.press('Escape')
+  const suggestions = page.locator('[data-suggestion-row]')
+  const before = await suggestions.count()
+  await suggestions.first().focus()
+  for (let repeat = 0; repeat < 5; repeat += 1) await page.keyboard.down('x')
+  await page.keyboard.up('x')
+  expect(await suggestions.count()).toBe(before - 1)
+  await page.getByRole('button', { name: 'Undo', exact: true }).click()
+  await expect.poll(() => suggestions.count()).toBe(before)
+})
+
 test('a long list fills its place as soon as it shows', async () => {
   await page.keyboard.press('Escape')
   await page.setViewportSize({ width: 1280, height: 1600 })

@@ -111,6 +111,43 @@ describe.skipIf(!hasTestDatabase)('the team (needs PostgreSQL)', () => {
     await page.getByRole('dialog', { name: 'How Team works' }).waitFor()
     await page.keyboard.press('Escape')
   })
+
+  test('leads to the tasks above it, and to what was said in a chat', async () => {
+    const { page } = apps[0]!
+    const widthOf = async (region: string) =>
+      (await page.getByRole('region', { name: region, exact: true }).boundingBox())!.width
+    expect(await widthOf('Team')).toBeGreaterThan(await widthOf('Task queue'))
+
+    await page.getByRole('button', { name: /^Open work: / }).click()
+    await page.getByRole('button', { name: 'Open in Tasks', exact: true }).click()
+    await page.locator('[data-task-row]:focus').waitFor()
+
+    await page.getByRole('button', { name: 'Chat with Penfra', exact: true }).first().click()
+    const chat = page.getByRole('region', { name: 'Chat with Penfra' })
+    await chat
+      .getByText(/penfra[#$]/)
+      .first()
+      .waitFor()
+    await chat.getByRole('button', { name: 'Close Chat' }).click()
+    const transcript = page.getByRole('button', { name: /^Open transcript: Agent chat — Penfra/ })
+    await transcript.click()
+    await page.getByRole('region', { name: /^Transcript: / }).waitFor()
+    expect(await transcript.getAttribute('aria-label')).toBe('Open transcript: Agent chat — Penfra')
+  })
+
+  test('is told apart from what only this machine holds', async () => {
+    const { page } = apps[0]!
+    await database.interrupt()
+    await page.evaluate(() => window.kelvoOS.taskAdd(undefined, { title: 'Written on the train' }))
+    await database.restart()
+    await page.getByRole('button', { name: 'Refresh', exact: true }).first().click()
+    const rows = page.locator('[data-task-row]')
+    const caught = rows.filter({ hasText: 'only on this machine' })
+    await caught.getByText('Written on the train').waitFor()
+    await caught.press('t')
+    await caught.getByText('due today').waitFor()
+    expect(await caught.count()).toBe(1)
+  })
 })
 
 async function openRoom(page: Page): Promise<Page> {

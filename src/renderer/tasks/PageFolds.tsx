@@ -1,20 +1,36 @@
-import { memo } from 'react'
+import { memo, useContext, useMemo } from 'react'
 import { NotificationsInbox } from '../notifications/NotificationsInbox.tsx'
-import { useWorkspaceDock } from '../workbench/dock-context.ts'
+import { WorkspaceDockContext } from '../workbench/dock-context.ts'
 import { ViewScreen } from '../workbench/ViewScreen.tsx'
 import type { ScreenProps } from '../workbench/view.ts'
+import type { ViewId } from '../workbench/view-ids.ts'
 import { PageFold } from './PageFold.tsx'
 import { useNotificationsNeedYou } from './use-notifications-need-you.ts'
 
 export const TASKS_FOLD_NOTIFICATIONS_KEY = 'orrelin-os.tasks-fold-notifications.v1'
 export const TASKS_FOLD_TEAM_KEY = 'orrelin-os.tasks-fold-team.v1'
 
+interface PageFoldsProps extends ScreenProps {
+  onShowTasks: () => void
+}
+
 /** Two other screens at hand. */
-export const PageFolds = memo(function PageFolds(props: ScreenProps) {
-  const team = useWorkspaceDock().views.find(({ id }) => id === 'team')
+export const PageFolds = memo(function PageFolds({ onShowTasks, ...props }: PageFoldsProps) {
+  const dock = useContext(WorkspaceDockContext)!
+  const team = dock.actions.views.find(({ id }) => id === 'team')
   const { needsYou, total } = useNotificationsNeedYou(props.visible)
+  // Their way to the tasks leads up this page.
+  const dockHere = useMemo(() => {
+    const { onNavigate } = dock.actions
+    const goTo = (id: ViewId) => {
+      // The drawer that asks closes first: until then it keeps the focus.
+      if (id === 'tasks') requestAnimationFrame(onShowTasks)
+      else onNavigate(id)
+    }
+    return { ...dock, actions: { ...dock.actions, onNavigate: goTo } }
+  }, [dock, onShowTasks])
   return (
-    <>
+    <WorkspaceDockContext value={dockHere}>
       <PageFold
         storageKey={TASKS_FOLD_NOTIFICATIONS_KEY}
         label="Notifications"
@@ -43,6 +59,6 @@ export const PageFolds = memo(function PageFolds(props: ScreenProps) {
           )
         }
       </PageFold>
-    </>
+    </WorkspaceDockContext>
   )
 })

@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from 'react'
+import { useCallback, useMemo, useRef, useState } from 'react'
 import { localDateKey } from '../../shared/tasks/date-labels.ts'
 import { compareTasks } from '../../shared/tasks/order.ts'
 import { localNoon, taskDueDateKey } from '../../shared/tasks/pacific-dates.ts'
@@ -88,6 +88,8 @@ export function TasksCalendarPage(props: ScreenProps) {
     board.current?.scrollIntoView({ block: 'nearest', behavior: scrollBehavior() })
   }
 
+  const showTasks = useCallback(() => panel.current?.reveal(), [])
+
   function explainCalendar(): void {
     setCalendarExplained(true)
     requestAnimationFrame(() =>
@@ -167,9 +169,9 @@ export function TasksCalendarPage(props: ScreenProps) {
               onToggleDetails={setCalendarExplained}
               {...eventActions}
             />
-            <PageFolds {...props} />
           </div>
         </div>
+        <PageFolds {...props} onShowTasks={showTasks} />
       </Page>
       <Toasts toaster={toaster} className={styles.toasts} />
     </div>

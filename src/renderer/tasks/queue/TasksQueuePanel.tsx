@@ -31,6 +31,7 @@ import { changeViewPrefs, type SavedTaskView, storedViewPrefs } from './view-pre
 export interface TasksQueueHandle {
   focusQuickAdd: () => void
   revealRow: (id: string) => void
+  reveal: () => void
 }
 
 interface TasksQueuePanelProps {
@@ -85,12 +86,17 @@ export function TasksQueuePanel(props: TasksQueuePanelProps) {
     requestAnimationFrame(() => requestAnimationFrame(() => list.current?.revealRow(id)))
   }
 
+  function reveal(): void {
+    list.current?.focusEnd('first')
+    panel.current?.scrollIntoView({ block: 'start', behavior: scrollBehavior() })
+  }
+
   function applyView(view: SavedTaskView): void {
     changeViewPrefs({ boardMode: view.boardMode })
     filter({ kind: view.kindFilter, owner: view.ownerFilter, query: view.query })
   }
 
-  useImperativeHandle(props.ref, () => ({ focusQuickAdd, revealRow }))
+  useImperativeHandle(props.ref, () => ({ focusQuickAdd, revealRow, reveal }))
   const keptFocus = useKeptFocus(panel)
   usePageKeys(panel, props.active && !detail, (action) => {
     if (action === 'new-task') focusQuickAdd()
