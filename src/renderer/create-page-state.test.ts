@@ -4,7 +4,7 @@ import { applyDifference } from '../shared/text-difference.ts'
 import { createPageState } from './create-page-state.ts'
 
 vi.useFakeTimers()
-const EDIT = 'orrelin-os.edit.v1:/business/plan.md'
+const EDIT = 'orrelin-os.unsaved-edit.v1:/business/plan.md'
 
 type Hear = (change: SharedText) => void
 

@@ -1,5 +1,5 @@
 import type { KelvoOS } from '../shared/channels/bridge.ts'
-import { isItemKey } from '../shared/page-state/types.ts'
+import { type ItemKey, isItemKey } from '../shared/page-state/types.ts'
 import { createKeptItems } from './kept-items.ts'
 import { createSharedTexts, type TextChange } from './shared-texts.ts'
 import { storedKeys } from './widgets/page-storage.ts'
@@ -23,7 +23,7 @@ export interface PageState extends PageStorage {
   /** Of all that is kept, here or by the browser. */
   keys(): string[]
   /** The text of an item. */
-  load(key: string): Promise<string | null>
+  load(key: ItemKey): Promise<string | null>
   /** Why the latest text of an item can't be kept; null when it can. */
   failure(key: string): string | null
   /** Hears of changed texts, also by other windows, and of failures. */

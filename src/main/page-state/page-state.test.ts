@@ -8,7 +8,7 @@ import { createKeptTexts } from './kept-texts.ts'
 
 const LIMITS = { count: 2, textLength: 20, totalLength: 30 }
 const LAYOUT = 'orrelin-os.layout.v1'
-const EDIT = 'orrelin-os.edit.v1:/business/plan.md'
+const EDIT = 'orrelin-os.unsaved-edit.v1:/business/plan.md'
 
 const open = (folder: string) => createKeptTexts(createKeptFiles(folder), LIMITS)
 const whole = (insert: string, id = 'one'): PageStateChange => ({

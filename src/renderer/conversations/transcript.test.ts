@@ -58,11 +58,13 @@ test('a conversation comes back as it was, without what was still open', () => {
 test('only an agent that was never talked to takes over an older conversation', async () => {
   const older = formatTranscript({ sessionId: '', messages: [newQuestion('Earlier')] })
   const empty = formatTranscript({ sessionId: '', messages: [] })
+  const board = 'orrelin.chat.v1.agent.board'
+  const bare = 'orrelin.chat.v1.bare'
   const load = async (texts: Record<string, string>) =>
-    (await loadPersonaChatTranscript(createStorage(texts), KEY, ['board', 'bare'])).messages.length
-  expect(await load({ board: empty, bare: older })).toBe(1)
-  expect(await load({ [KEY]: empty, bare: older })).toBe(0)
-  expect(await load({ [KEY]: '{"v":1', board: older })).toBe(1)
+    (await loadPersonaChatTranscript(createStorage(texts), KEY, [board, bare])).messages.length
+  expect(await load({ [board]: empty, [bare]: older })).toBe(1)
+  expect(await load({ [KEY]: empty, [bare]: older })).toBe(0)
+  expect(await load({ [KEY]: '{"v":1', [board]: older })).toBe(1)
 })
 
 test('a streaming reply is kept once, and what another window said shows when nobody speaks', async () => {

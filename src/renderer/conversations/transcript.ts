@@ -1,3 +1,4 @@
+import type { ItemKey } from '../../shared/page-state/types.ts'
 import { isRecord, parseJson, record, text, textList } from '../../shared/values.ts'
 import type { PageState } from '../create-page-state.ts'
 import {
@@ -24,7 +25,7 @@ export interface Transcript {
 export const NOTHING: Transcript = { sessionId: '', messages: [] }
 
 /** One conversation for each room and workspace; "core" stands for none. */
-export function chatTranscriptKey(workspaceId: string | undefined, scope = ''): string {
+export function chatTranscriptKey(workspaceId: string | undefined, scope = ''): ItemKey {
   return `${KEY_PREFIX}${scope && `${scope}.`}${workspaceId || 'core'}`
 }
 
@@ -85,8 +86,8 @@ function storedForm(message: SettledMessage): Record<string, unknown> {
  */
 export async function loadPersonaChatTranscript(
   storage: Pick<PageState, 'load'>,
-  key: string,
-  olderKeys: readonly string[],
+  key: ItemKey,
+  olderKeys: readonly ItemKey[],
 ): Promise<Transcript> {
   const own = parseTranscript(await storage.load(key))
   if (own) return own

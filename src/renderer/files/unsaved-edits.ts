@@ -11,7 +11,7 @@ export function hasUnsavedEdit(path: string): boolean {
 }
 
 export async function readUnsavedEdit(path: string): Promise<UnsavedEdit | null> {
-  const text = await pageState.load(KEY + path)
+  const text = await pageState.load(`${KEY}${path}`)
   return text === null ? null : parseEdit(text)
 }
 

@@ -1,5 +1,6 @@
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import type { MailMessage } from '../../shared/mail/types.ts'
+import type { ItemKey } from '../../shared/page-state/types.ts'
 import type { PageState } from '../create-page-state.ts'
 import { createStore } from '../workbench/store.ts'
 import {
@@ -13,6 +14,7 @@ import {
 } from './drafts.ts'
 
 const KEY = 'orrelin-os.mail.drafts.v1:'
+const isOfDrafts = (key: string): key is `${typeof KEY}${string}` => key.startsWith(KEY)
 /** By then the program that sends has ended, whatever became of the message. */
 const SENT_BY_MS = 45_000
 const ASK_AGAIN_MS = 1500
@@ -46,7 +48,7 @@ export function createDraftsStore({ storage, bridge, locks, wait }: DraftsStoreP
     else storage.write(ownKey, () => JSON.stringify(store.get()))
   }
 
-  async function takeOverFrom(key: string): Promise<void> {
+  async function takeOverFrom(key: ItemKey): Promise<void> {
     const stored = await storage.load(key)
     if (stored === null) return
     const left = parseDrafts(stored)
@@ -93,7 +95,7 @@ export function createDraftsStore({ storage, bridge, locks, wait }: DraftsStoreP
     async awaitLeftBehind(): Promise<void> {
       const { items } = await bridge.openPageState()
       for (const key of items) {
-        if (!key.startsWith(KEY) || known.has(key)) continue
+        if (!isOfDrafts(key) || known.has(key)) continue
         known.add(key)
         void locks.request(key, () => takeOverFrom(key))
       }

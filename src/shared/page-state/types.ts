@@ -26,13 +26,15 @@ export interface SharedText {
 }
 
 const ITEMS = [
-  'orrelin-os.edit.v1:',
+  'orrelin-os.unsaved-edit.v1:',
   'orrelin-os.mail.drafts.v1:',
   'orrelin.agents.skillNotes.v1:',
   // Conversations.
   'orrelin.chat.v1.',
-]
+] as const
 
-export function isItemKey(key: string): boolean {
+export type ItemKey = `${(typeof ITEMS)[number]}${string}`
+
+export function isItemKey(key: string): key is ItemKey {
   return ITEMS.some((start) => key.startsWith(start))
 }

@@ -1,3 +1,4 @@
+import type { ItemKey } from '../../../shared/page-state/types.ts'
 import type { SkillCatalogItem } from '../../../shared/skills/catalog.ts'
 import type { PackInstallResult, SkillInstallResult } from '../../../shared/skills/installs.ts'
 import { errorMessage } from '../../../shared/values.ts'
@@ -17,8 +18,8 @@ interface SkillParts {
   loadCatalog: () => Promise<void>
 }
 
-/** Unsaved notes outlive the profile. The colon makes them items, which are loaded one by one. */
-const notesKey = (agentId: string, skillId: string) =>
+/** Unsaved notes outlive the profile. */
+const notesKey = (agentId: string, skillId: string): ItemKey =>
   `orrelin.agents.skillNotes.v1:${agentId}/${skillId}`
 
 /** Installs an agent's skills and keeps the operator's notes on them. */
