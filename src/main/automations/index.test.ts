@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, symlinkSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { Page } from '../../host/api.ts'
@@ -41,6 +41,18 @@ test('automations belong to the folder named, or else to the active one or the f
   expect(await list(second!.id)).toMatchObject({ ok: true, root: second!.path })
   expect(await list('gone')).toMatchObject({ error: 'workspace not found' })
   expect(await list(BUILTIN_ID)).toMatchObject({ error: 'workspace has no local folder' })
+})
+
+test('a page hears where the file is that a saved automation replaced unread', async () => {
+  const { registry, handlers } = createHandlers()
+  const slip = '{"id": "a", "name": "By hand",}'
+  registry.addWorkspace({ root: temporaryFolder({ '.orrelin/automations/a.json': slip }) })
+  const list = () => handlers['kelvo:listAutomations'](page, undefined)
+  expect(await list()).toMatchObject({ automations: [], damagedFiles: [] })
+  await handlers['kelvo:saveAutomation'](page, DRAFT, undefined)
+  const answer = await list()
+  const kept = answer.ok ? answer.damagedFiles.map((file) => readFileSync(file, 'utf8')) : []
+  expect(kept).toEqual([slip])
 })
 
 test('a link into another workspace is no place for automations', async () => {

@@ -11,6 +11,7 @@ import type { ImportTasks } from './import-worker.ts'
 import {
   deleteAutomation,
   listAutomations,
+  replacedFiles,
   saveAutomation,
   setAutomationEnabled,
 } from './local-automations.ts'
@@ -41,7 +42,9 @@ export function automationHandlers(
       envelope(
         async () => {
           const { root, dir } = automationsDirFor(workspaceId)
-          return { ok: true as const, automations: await listAutomations(dir), root }
+          const automations = await listAutomations(dir)
+          const damagedFiles = replacedFiles(dir, automations)
+          return { ok: true as const, automations, root, damagedFiles }
         },
         { automations: [] },
       ),

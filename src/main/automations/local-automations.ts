@@ -1,4 +1,4 @@
-import { lstatSync, realpathSync, renameSync, rmSync } from 'node:fs'
+import { lstatSync, realpathSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { ID_RE } from '../../shared/automations/ids.ts'
 import {
@@ -13,6 +13,7 @@ import {
 import { isRecord, text } from '../../shared/values.ts'
 import { readFolder, writeFileAtomically, writeFileIfMissing } from '../application/files.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
+import { damagedCopy, setAside } from '../application/set-aside.ts'
 import { createBreather } from '../files/breather.ts'
 import { isInside } from '../workspaces/path-boundary.ts'
 
@@ -96,12 +97,18 @@ export function definitionNames(dir: string): string[] {
 export function saveAutomation(dir: string, input: unknown): WorkspaceAutomation {
   const definition = validateAutomation(input)
   const { id } = definition
+  const file = fileOf(dir, id)
   const existing = readOwn(dir, id)
-  if (!existing) setAside(fileOf(dir, id))
+  if (!existing && lstatSync(file, { throwIfNoEntry: false })) setAside(file)
   const now = new Date().toISOString()
   const automation = { ...definition, createdAt: existing?.createdAt || now, updatedAt: now }
-  writeFileAtomically(fileOf(dir, id), format(automation))
+  writeFileAtomically(file, format(automation))
   return automation
+}
+
+/** The files that couldn't be read when an automation was saved in their place. */
+export function replacedFiles(dir: string, automations: WorkspaceAutomation[]): string[] {
+  return automations.flatMap(({ id }) => damagedCopy(fileOf(dir, id)) ?? [])
 }
 
 /** Leaves whatever has the id already. */
@@ -175,9 +182,4 @@ function normalizeRecord(value: unknown): WorkspaceAutomation | null {
     createdAt: typeof createdAt === 'string' ? createdAt : null,
     updatedAt: typeof updatedAt === 'string' ? updatedAt : null,
   }
-}
-
-/** What stands in the way may be somebody's work with a slip in it. */
-function setAside(file: string): void {
-  if (lstatSync(file, { throwIfNoEntry: false })) renameSync(file, `${file}.corrupt-${Date.now()}`)
 }

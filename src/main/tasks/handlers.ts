@@ -58,7 +58,7 @@ export function taskHandlers({
           const isWhole = store.backend === 'local'
           return {
             tasks: isWhole ? tasks : mergeLocalOnlyTasks(local, tenant, filter, tasks),
-            damagedCopy: local.damagedCopy(),
+            damagedFile: local.damagedFile(),
           }
         },
         { tasks: [] },

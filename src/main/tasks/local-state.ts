@@ -1,8 +1,8 @@
-import { renameSync } from 'node:fs'
 import type { TeamMember, TenantRecord } from '../../shared/tasks/types.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
 import { PRIVATE, writeJson } from '../application/files.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
+import { setAside } from '../application/set-aside.ts'
 
 /** The local task file. Anyone may have written it, so its rows are judged only when they are used. */
 export interface LocalTaskState {
@@ -32,11 +32,10 @@ export const DEFAULT_MEMBERS: readonly TeamMember[] = [
 ].map((seat) => ({ ...seat, email: null, user_id: null }))
 
 /**
- * A missing file reads as the default state, a damaged one is set aside first, which `onSetAside`
- * hears of. Every other failure is the caller's: taken for an empty store, a locked file would be
- * replaced by the next change.
+ * A missing file reads as the default state, a damaged one is set aside first. Every other failure
+ * is the caller's: taken for an empty store, a locked file would be replaced by the next change.
  */
-export function readState(file: string, onSetAside: (copy: string) => void): LocalTaskState {
+export function readState(file: string): LocalTaskState {
   let contents: string
   try {
     // Years of tasks may fill any file.
@@ -49,9 +48,7 @@ export function readState(file: string, onSetAside: (copy: string) => void): Loc
   if (stored && (stored.tasks === undefined || Array.isArray(stored.tasks))) {
     return normalizeState(stored)
   }
-  const copy = `${file}.corrupt-${Date.now()}`
-  renameSync(file, copy)
-  onSetAside(copy)
+  setAside(file)
   const rest = normalizeState(stored ?? {})
   if (stored) writeState(file, rest)
   return rest

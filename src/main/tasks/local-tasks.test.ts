@@ -1,13 +1,5 @@
-import {
-  chmodSync,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-} from 'node:fs'
-import { dirname, join } from 'node:path'
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { temporaryFolder } from '../application/test-folder.ts'
 import { createLocalTaskStore } from './local-tasks.ts'
@@ -50,13 +42,11 @@ it.each([
   ['a list', '[{"id": "local-1"}]'],
   ['tasks that are none', '{"version": 1, "tasks": "all of them"}'],
 ])('sets %s aside before it writes a new one', (_what, content) => {
-  const { file, store } = storeHolding(content)
-  expect(store.damagedCopy()).toBeUndefined()
+  const { store } = storeHolding(content)
+  expect(store.damagedFile()).toBeUndefined()
   expect(store.listTasks('orrelin')).toEqual([])
   store.addTask('orrelin', { title: 'new' })
-  const aside = readdirSync(dirname(file)).filter((name) => name.startsWith(`${NAME}.corrupt-`))
-  expect(aside.map((name) => readFileSync(join(dirname(file), name), 'utf8'))).toEqual([content])
-  expect(store.damagedCopy()).toBe(join(dirname(file), aside[0]!))
+  expect(readFileSync(store.damagedFile()!, 'utf8')).toBe(content)
   expect(store.listTasks('orrelin')).toHaveLength(1)
 })
 

@@ -11,6 +11,7 @@ import {
 } from '../../shared/tasks/types.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
 import { closeToOthers } from '../application/files.ts'
+import { damagedCopy } from '../application/set-aside.ts'
 import { type LocalTaskState, readState, writeState } from './local-state.ts'
 import type { TaskStore } from './store.ts'
 
@@ -24,11 +25,7 @@ const contract = taskContract('local-tasks')
  */
 export function createLocalTaskStore(file: string, now = Date.now) {
   closeToOthers(file)
-  let damagedCopy: string | undefined
-  const read = () =>
-    readState(file, (copy) => {
-      damagedCopy = copy
-    })
+  const read = () => readState(file)
 
   function open(slug: string, refuse = contract.outage) {
     const state = read()
@@ -89,8 +86,8 @@ export function createLocalTaskStore(file: string, now = Date.now) {
   return {
     backend: 'local',
 
-    /** Where a damaged task file is since this start: its tasks are missing here. */
-    damagedCopy: () => damagedCopy,
+    /** Its tasks are missing here. */
+    damagedFile: () => damagedCopy(file),
 
     listTenants: () => read().tenants.filter(isRecord) as unknown as TenantRecord[],
 

@@ -1,4 +1,4 @@
-import type { FolderPolicyPatch } from '../../shared/terminals/persistence.ts'
+import type { FolderPolicy, FolderPolicyPatch } from '../../shared/terminals/persistence.ts'
 import { record } from '../../shared/values.ts'
 import { envelope, type Handlers } from '../application/handlers.ts'
 import {
@@ -14,9 +14,14 @@ const FOLDER_POLICY_HOSTS: ReadonlySet<unknown> = new Set([HOST_LOCAL])
 export function folderPolicyHandlers(
   policies: FolderPolicyStore,
 ): Handlers<'kelvo:getFolderPolicy' | 'kelvo:setFolderPolicy'> {
+  const answer = <Policy extends FolderPolicy>(policy: Policy) => ({
+    ...policy,
+    ok: true as const,
+    damagedFile: policies.damagedFile(),
+  })
   return {
     'kelvo:getFolderPolicy': (_page, rootPath) =>
-      envelope(() => ({ ...policies.get(rootPath), ok: true as const }), DEFAULT_POLICY),
+      envelope(() => answer(policies.get(rootPath)), DEFAULT_POLICY),
     'kelvo:setFolderPolicy': (_page, rootPath, patch) =>
       envelope(() => {
         const refused = (error: string) => ({ ok: false as const, error })
@@ -31,7 +36,7 @@ export function folderPolicyHandlers(
           ...(typeof cloud === 'boolean' && { cloud }),
           ...(typeof host === 'string' && { host }),
         }
-        return { ...policies.set(rootPath, clean), ok: true as const }
+        return answer(policies.set(rootPath, clean))
       }, DEFAULT_POLICY),
   }
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type { Page } from '../../host/api.ts'
@@ -70,10 +70,16 @@ test('a folder changes only in what a page may set, and outlives the app', async
 test('a damaged file is kept, and one that cannot be read is left alone', () => {
   const damaged = storeWith('{"version": 1, "folders": {"/work": {"clo')
   expect(damaged.get('/work').cloud).toBe(false)
+  expect(damaged.damagedFile()).toBe(file)
   expect(damaged.set('/new', { cloud: true }).saved).toBe(true)
-  const kept = readdirSync(dirname(file)).find((name) => name.includes('.corrupt-'))!
-  expect(readFileSync(join(dirname(file), kept), 'utf8')).toContain('/work')
+  expect(readFileSync(damaged.damagedFile()!, 'utf8')).toContain('/work')
   expect(Object.keys(stored().folders)).toEqual(['/new'])
+
+  const mended = storeWith('{"folders": {"/work": {"clo')
+  expect(mended.get('/work').cloud).toBe(false)
+  writeFileSync(file, '{"folders": {"/work": {"cloud": true}}}')
+  mended.set('/new', { cloud: true })
+  expect(Object.keys(stored().folders)).toEqual(['/work', '/new'])
 
   // A folder in its place can't be read by anybody, root included.
   const closed = createFolderPolicyStore(dirname(file))

@@ -1,9 +1,9 @@
-import { renameSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import type { FolderPolicy, FolderPolicyPatch } from '../../shared/terminals/persistence.ts'
 import { isRecord, record } from '../../shared/values.ts'
 import { writeFileAtomically } from '../application/files.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
+import { damagedCopy, setAside } from '../application/set-aside.ts'
 import { isEndless } from '../workspaces/path-boundary.ts'
 
 const POLICY_VERSION = 1
@@ -30,7 +30,11 @@ export function createFolderPolicyStore(filePath: string) {
   let loaded: Policies | null = null
 
   function load(): Policies {
-    loaded ??= readPolicies(filePath)
+    // Whoever is told of a damaged file may mend it.
+    if (!loaded || loaded.file === 'damaged') {
+      const stored = readPolicies(filePath)
+      loaded = { ...stored, folders: { ...stored.folders, ...loaded?.folders } }
+    }
     return loaded
   }
 
@@ -46,6 +50,9 @@ export function createFolderPolicyStore(filePath: string) {
 
   return {
     get,
+
+    /** Its policies are missing. */
+    damagedFile: () => (load().file === 'sound' ? damagedCopy(filePath) : filePath),
 
     /** Changes only what the patch names. Not `saved`, it holds until the app ends. */
     set(root: unknown, patch: FolderPolicyPatch): FolderPolicy & { saved: boolean } {
@@ -66,7 +73,7 @@ export function createFolderPolicyStore(filePath: string) {
   function save(policies: Policies): boolean {
     if (policies.file === 'closed') return false
     try {
-      if (policies.file === 'damaged') renameSync(filePath, `${filePath}.corrupt-${Date.now()}`)
+      if (policies.file === 'damaged') setAside(filePath)
       policies.file = 'sound'
       const { folders } = policies
       const content = JSON.stringify({ version: POLICY_VERSION, folders }, null, 2)

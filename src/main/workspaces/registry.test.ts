@@ -1,12 +1,4 @@
-import {
-  chmodSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  statSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs'
+import { chmodSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { colorForName } from '../../shared/workspaces/colors.ts'
@@ -116,14 +108,20 @@ describe('connecting folders', () => {
     expect(() => registry.addWorkspace({ root: '' })).toThrow('Folder does not exist')
   })
 
-  it('moves a damaged file aside instead of overwriting it', () => {
-    writeFileSync(file, '{"workspaces": [{"id"')
-    expect(registry.listWorkspaces().workspaces).toHaveLength(1)
-    registry.addWorkspace({ root: project('new') })
-    const aside = readdirSync(join(base, 'data')).find((name) => name.includes('.corrupt-'))
-    expect(readFileSync(join(base, 'data', aside!), 'utf8')).toBe('{"workspaces": [{"id"')
-    expect(registry.listWorkspaces().workspaces).toHaveLength(2)
-  })
+  it.each(['{"workspaces": [{"id"', '{"workspaces": {"id": "shop"}}', ''])(
+    'says where a damaged list is, and moves it aside only for a change: %s',
+    (content) => {
+      writeFileSync(file, content)
+      const { workspaces, damagedFile } = registry.listWorkspaces()
+      expect(workspaces).toHaveLength(1)
+      expect(damagedFile).toBe(file)
+      registry.addWorkspace({ root: project('new') })
+      const changed = registry.listWorkspaces()
+      expect(changed.workspaces).toHaveLength(2)
+      expect(changed.damagedFile).not.toBe(file)
+      expect(readFileSync(changed.damagedFile!, 'utf8')).toBe(content)
+    },
+  )
 })
 
 it.each([

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync, renameSync, statSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, join, resolve } from 'node:path'
 import { boundedText, isRecord, text } from '../../shared/values.ts'
@@ -11,6 +11,7 @@ import {
   type WorkspaceRegistry,
 } from '../../shared/workspaces/types.ts'
 import { closeToOthers, PRIVATE, readJsonRecord, writeJson } from '../application/files.ts'
+import { damagedCopy, setAside } from '../application/set-aside.ts'
 import type { ApprovedRoot, StartUp } from '../application/startup.ts'
 import { isEndless, realPathOrSame } from './path-boundary.ts'
 import { assertSafeWorkspaceRoot } from './root-safety.ts'
@@ -39,33 +40,42 @@ export function createRegistry(
   const file = join(startup.USER_DATA, 'workspaces.json')
   closeToOthers(file)
 
+  /** Null when it is damaged: it stays in its place until the next change. */
+  function readStored(): (Record<string, unknown> & { workspaces: unknown[] }) | null {
+    const stored = readJsonRecord(file) ?? (existsSync(file) ? null : {})
+    const workspaces = stored?.workspaces ?? []
+    return stored && Array.isArray(workspaces) ? { ...stored, workspaces } : null
+  }
+
   /** Keys this version doesn't know survive a change. */
-  function read(): StoredRegistry {
-    const stored = readJsonRecord(file) ?? {}
+  function read(stored = readStored()): StoredRegistry {
     return {
       ...stored,
-      version: (stored.version as number) || 1,
-      activeId: text(stored.activeId) || BUILTIN_ID,
-      workspaces: Array.isArray(stored.workspaces)
-        ? stored.workspaces.filter(isUsable).map(completed)
-        : [],
+      version: (stored?.version as number) || 1,
+      activeId: text(stored?.activeId) || BUILTIN_ID,
+      workspaces: (stored?.workspaces ?? []).filter(isUsable).map(completed),
     }
   }
 
   /** Records that this version can't use stay too: a later one may have written them. */
   function write(registry: StoredRegistry): void {
-    const stored = readJsonRecord(file)
-    if (existsSync(file) && !stored) renameSync(file, `${file}.corrupt-${Date.now()}`)
-    const records: unknown[] = Array.isArray(stored?.workspaces) ? stored.workspaces : []
-    const unusable = records.filter((record) => isRecord(record) && !isUsable(record))
+    const stored = readStored()
+    if (!stored) setAside(file)
+    const unusable = (stored?.workspaces ?? []).filter((one) => isRecord(one) && !isUsable(one))
     writeJson(file, { ...registry, workspaces: [...registry.workspaces, ...unusable] }, PRIVATE)
   }
 
   function listWorkspaces(): WorkspaceRegistry {
-    const { version, activeId, workspaces } = read()
+    const stored = readStored()
+    const { version, activeId, workspaces } = read(stored)
     const listed = [builtinWorkspace(), ...workspaces]
     const isListed = listed.some((workspace) => workspace.id === activeId)
-    return { version, activeId: isListed ? activeId : BUILTIN_ID, workspaces: listed }
+    return {
+      version,
+      activeId: isListed ? activeId : BUILTIN_ID,
+      workspaces: listed,
+      damagedFile: stored ? damagedCopy(file) : file,
+    }
   }
 
   function findWorkspace(id: string): WorkspaceRecord | null {

@@ -1,4 +1,5 @@
 import { Button } from '../widgets/Button.tsx'
+import { DamagedNote } from '../widgets/DamagedNote.tsx'
 import { Note } from '../widgets/Note.tsx'
 import styles from './AutomationsMonitor.module.css'
 import { useMonitorActions } from './state/monitor-context.ts'
@@ -15,6 +16,11 @@ export function DraftNotes({ drafts }: { drafts: WorkspaceAutomationDrafts }) {
           {drafts.loadError}
         </Note>
       )}
+      {drafts.damagedFiles.map((file) => (
+        <DamagedNote key={file} file={file}>
+          The draft that you saved took the place of a file that couldn’t be read.
+        </DamagedNote>
+      ))}
       {drafts.actionError && (
         <DismissableError message={drafts.actionError} onDismiss={drafts.clearActionError} />
       )}

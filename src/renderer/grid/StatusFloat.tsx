@@ -6,9 +6,10 @@ import styles from './StatusFloat.module.css'
 import { useGrid, useGridState } from './use-grid.ts'
 
 export function StatusFloat() {
-  const { change, state } = useGrid()
+  const { canvas, change, state } = useGrid()
   const count = useGridState(liveCount)
   const error = useGridState(({ inventoryError, actionError }) => inventoryError || actionError)
+  const lostPolicy = useGridState((grid) => grid.root && !grid.cloud && grid.damagedPolicies)
   const isHelpOpen = useGridState((grid) => grid.isHelpOpen)
   const isFull = count >= GRID_SESSION_CEILING
   return (
@@ -19,6 +20,16 @@ export function StatusFloat() {
             {count} live sessions — ceiling {GRID_SESSION_CEILING}
             {isFull && '; spawns need an override'}
           </span>
+        )}
+        {lostPolicy && (
+          <button
+            type="button"
+            data-tone="warning"
+            title="Show where the damaged file is"
+            onClick={canvas.openDashboard}
+          >
+            The list of cloud folders is damaged
+          </button>
         )}
         {error && <span data-tone="bad">{error}</span>}
       </div>

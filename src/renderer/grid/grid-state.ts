@@ -78,6 +78,8 @@ export interface GridState {
   host: string
   /** For what is started next, against the folder's policy. */
   override: boolean | null
+  /** Where the file of all folders' policies is, when it can't be read. */
+  damagedPolicies?: string
 
   inventoryError: string
   actionError: string

@@ -1,8 +1,9 @@
-import { Folder, X } from 'lucide-react'
-import { useRef } from 'react'
+import { Folder, TriangleAlert, X } from 'lucide-react'
+import { useEffect, useRef } from 'react'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { Button } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
+import { DamagedNote } from '../widgets/DamagedNote.tsx'
 import { Popover } from '../widgets/Popover.tsx'
 import { lastPathSegments } from '../widgets/paths.ts'
 import { useWorkbench } from '../workbench/dock-context.ts'
@@ -24,6 +25,7 @@ export function workspaceTitle(state: Pick<WorkbenchState, 'workspaces' | 'snaps
 export function WorkspaceSwitcher({ workbench }: { workbench: Workbench }) {
   const { name, meta, color } = useWorkbench(workspaceTitle)
   const open = useWorkbench((state) => state.switcherOpen)
+  const isDamaged = useWorkbench(({ workspaces }) => workspaces?.damagedFile !== undefined)
   const pill = useRef<HTMLButtonElement>(null)
   return (
     <div className={styles.switcher}>
@@ -33,11 +35,15 @@ export function WorkspaceSwitcher({ workbench }: { workbench: Workbench }) {
         aria-label={`Workspace: ${name}`}
         aria-haspopup="dialog"
         aria-expanded={open}
-        title={`${name} · ${meta}`}
+        title={isDamaged ? 'The list of connected folders is damaged' : `${name} · ${meta}`}
         className={styles.pill}
         onClick={() => workbench.state.set({ switcherOpen: !open })}
       >
-        <Folder size={14} color={color} aria-hidden="true" />
+        {isDamaged ? (
+          <TriangleAlert size={14} color="var(--warning)" aria-hidden="true" />
+        ) : (
+          <Folder size={14} color={color} aria-hidden="true" />
+        )}
         <span>{name}</span>
         <span aria-hidden="true">{open ? '▴' : '▾'}</span>
       </button>
@@ -58,8 +64,19 @@ export function WorkspaceSwitcher({ workbench }: { workbench: Workbench }) {
 function WorkspaceMenu({ workbench }: { workbench: Workbench }) {
   const registry = useWorkbench((state) => state.workspaces)
   const { workspaces } = workbench
+  const damagedFile = registry?.damagedFile
+  useEffect(() => {
+    // It may have been mended by hand.
+    if (damagedFile) void workspaces.refresh()
+  }, [damagedFile, workspaces])
   return (
     <>
+      {damagedFile && (
+        <DamagedNote file={damagedFile}>
+          The list of connected folders was damaged. The folders themselves are untouched: connect
+          again what is missing here.
+        </DamagedNote>
+      )}
       <ul>
         {registry?.workspaces.map(({ id, name, path, color, builtin }) => (
           <li

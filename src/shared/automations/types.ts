@@ -61,7 +61,12 @@ export type AutomationImportResult =
   ({ ok: true } & ImportCounts) | ({ ok: false; error: string } & Partial<ImportCounts>)
 
 export type AutomationList = Envelope<
-  { automations: WorkspaceAutomation[]; root: string },
+  {
+    automations: WorkspaceAutomation[]
+    root: string
+    /** Where the files are that couldn't be read when an automation took their place. */
+    damagedFiles: string[]
+  },
   { automations: WorkspaceAutomation[] }
 >
 

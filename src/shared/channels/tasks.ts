@@ -20,8 +20,8 @@ export const taskChannels = {
       ) => TaskBackendResult<
         {
           tasks: TaskRecord[]
-          /** The local task file was damaged and stands there now. Its tasks are missing. */
-          damagedCopy?: string
+          /** Where the local task file is, when it was damaged. Its tasks are missing. */
+          damagedFile?: string
         },
         { tasks: TaskRecord[] }
       >

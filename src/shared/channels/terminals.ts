@@ -37,15 +37,23 @@ export const terminalChannels = {
   /** Fails with "requester-gone", "already-attached", "not-found" or a message. */
   'kelvo:attachTmuxWorkSession':
     request<(sessionId: string) => Envelope<{ sessionId: string; cwd: string }>>(1),
+  /** `damagedFile` is where the file of all policies is, when it can't be read. */
   'kelvo:getFolderPolicy':
-    request<(rootPath: string) => Envelope<FolderPolicy, Pick<FolderPolicy, 'cloud' | 'host'>>>(1),
+    request<
+      (
+        rootPath: string,
+      ) => Envelope<FolderPolicy & { damagedFile?: string }, Pick<FolderPolicy, 'cloud' | 'host'>>
+    >(1),
   /** Not `saved`, the policy holds until the app ends. */
   'kelvo:setFolderPolicy':
     request<
       (
         rootPath: string,
         patch: FolderPolicyPatch,
-      ) => Envelope<FolderPolicy & { saved: boolean }, Pick<FolderPolicy, 'cloud' | 'host'>>
+      ) => Envelope<
+        FolderPolicy & { saved: boolean; damagedFile?: string },
+        Pick<FolderPolicy, 'cloud' | 'host'>
+      >
     >(2),
   'terminal:create':
     request<

@@ -18,6 +18,8 @@ export interface WorkspaceRegistry {
   activeId: string
   /** The built-in entry first, then the folders in the order they were connected. */
   workspaces: WorkspaceRecord[]
+  /** Where the list is, when it can't be read. Its folders are missing. */
+  damagedFile?: string
 }
 
 /** A path that the operating system asked the app to open. */

@@ -1,6 +1,7 @@
-import { appendFileSync, renameSync } from 'node:fs'
+import { appendFileSync } from 'node:fs'
 import { errorMessage, isRecord } from '../../../shared/values.ts'
 import { readJsonRecord, writeJson } from '../../application/files.ts'
+import { setAside } from '../../application/set-aside.ts'
 import { atomicWrite, changeStore, ensureDirs, type Outcome, paths, readIfThere } from './folder.ts'
 
 export interface MailSyncState {
@@ -38,7 +39,7 @@ export function writeState(patch: MailSyncState): Outcome<{ state: MailSyncState
   return changeStore('state-write-failed', () => {
     const { stateFile } = paths()
     const stored = loadState()
-    if (!stored) renameSync(stateFile, `${stateFile}.corrupt-${Date.now()}`)
+    if (!stored) setAside(stateFile)
     const state = { ...stored, ...patch }
     // Without it the mailbox would pass for one that was never connected.
     writeJson(stateFile, state, 0o600)

@@ -99,6 +99,7 @@ export function useWorkspaceAutomationDrafts(
     isFolderWorkspace: folderId !== null,
     folderId,
     items,
+    damagedFiles: list.value?.damagedFiles ?? [],
     loaded: !list.isLoading,
     loadError: list.error ? list.error.message : null,
     actionError: work.actionError,

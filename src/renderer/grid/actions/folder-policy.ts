@@ -14,6 +14,7 @@ export function createFolderPolicy({ state, change, bridge }: GridCore) {
       const policy = await bridge.getFolderPolicy(root).catch(() => null)
       if (policy && state.get().root === root) {
         change({ cloud: policy.cloud === true, host: policy.host || 'local' })
+        if (policy.ok) change({ damagedPolicies: policy.damagedFile })
       }
     },
 
@@ -27,6 +28,7 @@ export function createFolderPolicy({ state, change, bridge }: GridCore) {
       }
       try {
         const answer = await bridge.setFolderPolicy(root, { cloud })
+        if (answer.ok) change({ damagedPolicies: answer.damagedFile })
         if (!answer.ok) fail(answer.error || NOT_SAVED)
         // It holds until the app ends.
         else if (!answer.saved) fail(NOT_SAVED, cloud)

@@ -1,8 +1,9 @@
+import { DamagedNote } from '../../widgets/DamagedNote.tsx'
 import { Note } from '../../widgets/Note.tsx'
 import type { TaskQueue } from '../store/use-task-store.ts'
 import styles from './QueueBars.module.css'
 
-type Health = Pick<TaskQueue, 'ok' | 'status' | 'fallbackReason' | 'damagedCopy' | 'mutationError'>
+type Health = Pick<TaskQueue, 'ok' | 'status' | 'fallbackReason' | 'damagedFile' | 'mutationError'>
 
 /** What is said of a task that only the team's database holds, while that doesn't answer. */
 const UNREACHED =
@@ -17,7 +18,7 @@ export function isTeamOutOfReach({
 }
 
 export function QueueNotices({ queue }: { queue: Health }) {
-  const { ok, status, fallbackReason, damagedCopy } = queue
+  const { ok, status, fallbackReason, damagedFile } = queue
   const hasTeam = status === 'supabase' || isTeamOutOfReach(queue)
   const mutationError = hasTeam
     ? queue.mutationError?.replace(
@@ -52,11 +53,10 @@ export function QueueNotices({ queue }: { queue: Health }) {
           are back as soon as their database answers ({fallbackReason}).
         </Note>
       )}
-      {damagedCopy && (
-        <Note tone="warning">
-          The task file of this machine was damaged, and its tasks are missing here. It was set
-          aside as {damagedCopy}.
-        </Note>
+      {damagedFile && (
+        <DamagedNote file={damagedFile}>
+          The task file of this machine was damaged, and its tasks are missing here.
+        </DamagedNote>
       )}
       {mutationError && mutationError !== status && <Note tone="warning">{mutationError}</Note>}
     </>

@@ -15,7 +15,7 @@ export interface TaskListState {
   /** Why the team's store didn't answer; null when it did. */
   fallbackReason: string | null
   /** Where a damaged task file was set aside. */
-  damagedCopy: string | null
+  damagedFile: string | null
   loadedOnce: boolean
   lastTaskRefreshAt: string | null
   /** Why the last change failed. */
@@ -38,7 +38,7 @@ export const NOTHING_LOADED: TaskListState = {
   status: 'loading',
   teamStatus: 'loading',
   fallbackReason: null,
-  damagedCopy: null,
+  damagedFile: null,
   loadedOnce: false,
   lastTaskRefreshAt: null,
   mutationError: null,
@@ -68,7 +68,7 @@ export function loadStarted(state: TaskListState): TaskListState {
 export function loadAnswered(
   state: TaskListState,
   sequence: number,
-  tasks: Answer<{ tasks: TaskRecord[]; damagedCopy?: string }>,
+  tasks: Answer<{ tasks: TaskRecord[]; damagedFile?: string }>,
   team: Answer<{ members: TeamMember[] }>,
   now: string,
 ): TaskListState {
@@ -80,7 +80,7 @@ export function loadAnswered(
     status: statusOf(tasks),
     teamStatus: statusOf(team),
     fallbackReason: tasks.fallbackReason ?? null,
-    damagedCopy: tasks.damagedCopy ?? state.damagedCopy,
+    damagedFile: tasks.damagedFile ?? state.damagedFile,
     tasks: tasks.ok ? withLocalRows(state, tasks.tasks) : state.tasks,
     team: team.ok && !dequal(team.members, state.team) ? team.members : state.team,
   }
