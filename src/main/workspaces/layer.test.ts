@@ -73,6 +73,18 @@ describe('the layer', () => {
     expect(readdirSync(outside)).toEqual([])
   })
 
+  it('is made anew beside a damaged manifest, which it names', async () => {
+    await initWorkspace(root)
+    writeFileSync(layerFile('workspace.json'), '{"agents": {"wescot"')
+    expect(getStatus(root)).toMatchObject({
+      initialized: false,
+      damagedFile: layerFile('workspace.json'),
+    })
+    const { initialized, damagedFile } = await initWorkspace(root)
+    expect(initialized).toBe(true)
+    expect(readFileSync(damagedFile!, 'utf8')).toBe('{"agents": {"wescot"')
+  })
+
   it('keeps the answers of the first run on one short line each', async () => {
     expect(mergeOnboardingAnswers(root, { focus: 'x' })).toEqual({
       ok: false,

@@ -7,6 +7,7 @@ import type {
   WorkspaceLayerStatus,
 } from '../../shared/workspaces/types.ts'
 import { isFolder, readText } from '../application/files.ts'
+import { damagedCopy, setAside } from '../application/set-aside.ts'
 import { syncRuntimeAdapters } from './adapters.ts'
 import { appendNotification } from './feed.ts'
 import { syncWorkspaceMap } from './folder-map.ts'
@@ -43,6 +44,9 @@ export async function initWorkspace(
     mkdirSync(insideRoot(layer.root, join(layer.path, key)), { recursive: true })
   }
   const existing = readManifest(layer)
+  if (!existing && existsSync(layer.manifestPath)) {
+    setAside(insideRoot(layer.root, layer.manifestPath))
+  }
   const manifest = buildManifest(layer.root, existing, options.name)
   writeJsonInside(layer.root, layer.manifestPath, manifest)
   const files = [
@@ -112,6 +116,10 @@ export function getStatus(rootPath: string): WorkspaceLayerStatus {
     rel: LAYER_DIR,
     manifestPath: layer.manifestPath,
     manifest,
+    damagedFile:
+      !manifest && existsSync(layer.manifestPath)
+        ? layer.manifestPath
+        : damagedCopy(layer.manifestPath),
     directories,
     files,
     counts: {

@@ -135,6 +135,12 @@ function LayerCard({ workbench }: { workbench: Workbench }) {
           ? '.orrelin holds skills, tasks, boardroom, and notifications.'
           : 'Add a local-first .orrelin layer without moving project files.'}
       </p>
+      {status?.ok && status.damagedFile && (
+        <DamagedNote file={status.damagedFile}>
+          The folder’s Orrelin record was damaged. What it said of agents and integrations is
+          missing.
+        </DamagedNote>
+      )}
       {status?.ok === false && (
         <p className={styles.error}>{status.error || 'Workspace status unavailable'}</p>
       )}

@@ -85,6 +85,8 @@ export interface WorkspaceLayerStatus {
   manifestPath: string
   /** As found on disk: anyone may have written it. */
   manifest: Partial<WorkspaceManifest> | null
+  /** Where the manifest is that was found damaged. */
+  damagedFile?: string
   directories: LayerFolderStatus[]
   files: LayerFileStatus[]
   counts: Record<'tasks' | 'events' | 'boardroom' | 'decisions' | 'notifications', number>
