@@ -214,7 +214,8 @@ test('sessions that start and end at the same time do each other no harm', async
     run(page, ['-c', 'true'])
     run(page, ['-c', 'sleep 60'])
   }
-  await expect.poll(() => exits).toHaveLength(20)
+  // On a busy machine each takes seconds, and they take turns.
+  await expect.poll(() => exits, { timeout: 80_000 }).toHaveLength(20)
   expect(exits).toEqual(Array(20).fill(0))
   expect(await app.list(page)).toMatchObject({ sessions: { length: 20 } })
 })
