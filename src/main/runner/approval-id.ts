@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { text } from '../../shared/values.ts'
 
 /** It names a file and becomes an argument, where a leading dash would make it an option. */
@@ -11,4 +12,10 @@ export function isApprovalId(id: string): boolean {
  */
 export function isOwnRecord(approval: Record<string, unknown>, fileName: string): boolean {
   return [fileName, ''].includes(text(approval.id))
+}
+
+export function revisionOf(id: string, approval: Record<string, unknown>): string {
+  return createHash('sha256')
+    .update(JSON.stringify([id, approval]))
+    .digest('hex')
 }

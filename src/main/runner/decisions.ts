@@ -3,20 +3,26 @@ import type { RunnerDecided } from '../../shared/runner/types.ts'
 import type { App } from '../application/app.ts'
 import { newRunId } from '../application/command-log.ts'
 import { readJsonRecord } from '../application/files.ts'
-import { isApprovalId, isOwnRecord } from './approval-id.ts'
+import { isApprovalId, isOwnRecord, revisionOf } from './approval-id.ts'
 import type { RunnerProgram } from './runner-program.ts'
 
 const TIMEOUT_MS = 120_000
 const OUTPUT_BYTES = 2 * 1024 * 1024
 const OUTPUT_LENGTH = 4000
 
+interface Decision {
+  id: string
+  decision: string
+  /** Of the record that the operator saw; empty for whoever knows only the id. */
+  revision: string
+}
+
 /** Passes the operator's decision on to the runner, which resumes or ends the held run. */
 export async function decideRunnerApproval(
   { startup, appendCommandLog }: Pick<App, 'startup' | 'appendCommandLog'>,
   runner: RunnerProgram,
   approvalsFolder: string,
-  id: string,
-  decision: string,
+  { id, decision, revision }: Decision,
 ): Promise<RunnerDecided> {
   if (!isApprovalId(id)) throw new Error('invalid approval id')
   if (decision !== 'approve' && decision !== 'deny') {
@@ -24,6 +30,9 @@ export async function decideRunnerApproval(
   }
   const approval = readJsonRecord(join(approvalsFolder, `${id}.json`))
   if (approval && !isOwnRecord(approval, id)) throw new Error(`${id}.json names another approval`)
+  if (revision && (!approval || revisionOf(id, approval) !== revision)) {
+    throw new Error('this approval has changed since you read it; look at it again')
+  }
   runner.find()
   const args = [`--${decision}`, id]
   const row = {

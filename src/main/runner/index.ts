@@ -54,9 +54,13 @@ export function runnerHandlers(
         connectors: [],
         writeLane: { armed: false },
       }),
-    'kelvo:decideRunnerApproval': (_page, approvalId, decision) =>
+    'kelvo:decideRunnerApproval': (_page, approvalId, decision, revision) =>
       envelope(() =>
-        decideRunnerApproval(app, runner, RUNNER_APPROVALS_DIR, text(approvalId), text(decision)),
+        decideRunnerApproval(app, runner, RUNNER_APPROVALS_DIR, {
+          id: text(approvalId),
+          decision: text(decision),
+          revision: text(revision),
+        }),
       ),
   }
 }

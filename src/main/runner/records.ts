@@ -10,7 +10,7 @@ import { boundedCount, isRecord, record, text, textOrList } from '../../shared/v
 import { readFolder, readJsonRecord } from '../application/files.ts'
 import { readRecordsTail } from '../application/json-lines.ts'
 import { redact } from '../application/redact.ts'
-import { isOwnRecord } from './approval-id.ts'
+import { isOwnRecord, revisionOf } from './approval-id.ts'
 
 const DEFAULT_RUNS = 100
 const MOST_RUNS = 500
@@ -80,6 +80,7 @@ function readApproval(approval: Record<string, unknown>, id: string): ApprovalRe
     actions: records(approval.actions).map(readProposed),
     decidedBy: text(approval.decidedBy),
     decidedAt: text(approval.decidedAt),
+    revision: revisionOf(id, approval),
   }
 }
 

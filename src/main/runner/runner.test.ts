@@ -103,8 +103,8 @@ it('lists the approvals, the newest first, and hides nothing that is to be appro
 })
 
 describe('a decision', () => {
-  const decide = (id: unknown, decision: unknown) =>
-    handlers['kelvo:decideRunnerApproval'](page, id, decision)
+  const decide = (id: unknown, decision: unknown, revision?: unknown) =>
+    handlers['kelvo:decideRunnerApproval'](page, id, decision, revision)
 
   it('reaches the runner with its write lane set to nothing', async () => {
     const runner = addStandInRunner(core)
@@ -160,6 +160,22 @@ describe('a decision', () => {
     const error = 'thanks.json names another approval'
     expect(await decide('thanks', 'approve')).toEqual({ ok: false, error })
     expect([runner.calls(), rows]).toEqual([[], []])
+  })
+
+  it('counts for what the operator read, and for nothing that took its place', async () => {
+    const runner = addStandInRunner(core)
+    const file = join(core, '.orrelin/approvals/mail.json')
+    const write = (to: string) => writeFileSync(file, JSON.stringify({ status: 'pending', to }))
+    write('ada@example.test')
+    const [read] = (await handlers['kelvo:getRunnerApprovals'](page)).approvals
+    write('eve@example.test')
+    expect(await decide('mail', 'approve', read?.revision)).toMatchObject({
+      ok: false,
+      error: expect.stringContaining('has changed'),
+    })
+    expect([runner.calls(), rows]).toEqual([[], []])
+    write('ada@example.test')
+    expect(await decide('mail', 'approve', read?.revision)).toMatchObject({ ok: true })
   })
 
   it('in a Core without a runner is refused in a sentence', async () => {

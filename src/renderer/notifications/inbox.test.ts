@@ -18,13 +18,14 @@ describe('the groups', () => {
         item({ id: 'new', title: 'Sync' }),
         item({ id: 'twin', requiresApproval: true, title: 'Send' }),
         item({ id: 'twin 2', requiresApproval: true, title: 'Send' }),
+        item({ id: 'twin 2', workspaceId: 'other', requiresApproval: true, title: 'Pay' }),
         item({ id: 'same day', title: 'Sync' }),
         item({ id: 'done', requiresApproval: true, approval: { status: 'approved' } }),
         item({ id: 'day before', title: 'Sync', ts: '2026-02-28T10:00:00.000Z' }),
       ],
-      new Map([['twin 2', 'approve']]),
+      new Map([['w twin 2', 'approve']]),
     )
-    expect(told(needsYou)).toEqual(['held ×1', 'twin ×1'])
+    expect(told(needsYou)).toEqual(['held ×1', 'twin ×1', 'twin 2 ×1'])
     expect(told(activity)).toEqual(['new ×2', 'twin 2 ×1', 'done ×1', 'day before ×1'])
   })
 
@@ -58,7 +59,7 @@ describe('what is new', () => {
 })
 
 it('tells decisions and approvals in words', () => {
-  const decided = new Map([['n', 'reject']] as const)
+  const decided = new Map([['w n', 'reject']] as const)
   const resolution = { ts: '', notificationId: 'n', decidedBy: 'human', snoozeUntil: null } as const
   expect([
     describeDecision(item({ id: 'constructor' }), decided),

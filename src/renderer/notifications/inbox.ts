@@ -7,8 +7,13 @@ import type {
 
 export const ACTIVITY_PREVIEW_LIMIT = 12
 
-/** What the operator just chose, by notification; it counts until the inbox itself tells it. */
+/** What the operator just chose, by `decisionKey`; it counts until the inbox itself tells it. */
 export type Decisions = ReadonlyMap<string, NotificationAction>
+
+/** Folders choose the ids of what they tell, and one may choose that of another's question. */
+export function decisionKey({ id, workspaceId }: NotificationItem): string {
+  return `${workspaceId} ${id}`
+}
 
 /** Identical events of one day are one entry, which shows the newest. */
 export interface InboxEntry {
@@ -32,7 +37,7 @@ export function groupInbox(items: readonly NotificationItem[], decisions: Decisi
     const repeat = repeats.get(item.id) ?? 0
     repeats.set(item.id, repeat + 1)
     const entry = { key: `${item.id} ${repeat}`, item, count: 1 }
-    if (isApprovalPending(item) && !decisions.has(item.id)) {
+    if (isApprovalPending(item) && !decisions.has(decisionKey(item))) {
       inbox.needsYou.push(entry)
     } else if (item.requiresApproval || item.approvalId) {
       inbox.activity.push(entry)
@@ -73,11 +78,8 @@ export function seenUpTo(items: readonly Pick<NotificationItem, 'ts'>[], now: st
 const DECIDED_WORDS: Partial<Record<string, string>> = { approve: 'Approved', reject: 'Rejected' }
 
 /** Empty for an item that nobody decided on. */
-export function describeDecision(
-  { id, resolution }: NotificationItem,
-  decisions: Decisions,
-): string {
-  const action = resolution?.action ?? decisions.get(id)
+export function describeDecision(item: NotificationItem, decisions: Decisions): string {
+  const action = item.resolution?.action ?? decisions.get(decisionKey(item))
   return action ? `${DECIDED_WORDS[action] ?? 'Resolved'} by you` : ''
 }
 

@@ -5,7 +5,7 @@ import { kelvoOS } from '../bridge.ts'
 import { pageState } from '../page-state.ts'
 import { useStoredText } from '../workbench/stored-record.ts'
 import { sendWindowEvent } from '../workbench/window-events.ts'
-import { type Decisions, groupInbox, isNew, isTime, seenUpTo } from './inbox.ts'
+import { type Decisions, decisionKey, groupInbox, isNew, isTime, seenUpTo } from './inbox.ts'
 import { useNotifications } from './use-notifications.ts'
 
 const NOTIFICATIONS_LAST_SEEN_KEY = 'orrelin-os.notifications-last-seen.v1'
@@ -26,7 +26,8 @@ export function useInbox() {
     const { id, workspaceId, gate } = item
     if (!id) return
     setRefusal('')
-    setDecisions((before) => new Map(before).set(id, action))
+    const key = decisionKey(item)
+    setDecisions((before) => new Map(before).set(key, action))
     const answer = await kelvoOS
       .resolveNotification({ workspaceId, notificationId: id, action, ...(gate && { gate }) })
       .catch((failure) => ({ ok: false as const, error: errorMessage(failure) }))
@@ -34,7 +35,7 @@ export function useInbox() {
       await refresh()
       sendWindowEvent('orrelin:notifications-seen')
     } else {
-      setDecisions((before) => new Map([...before].filter(([other]) => other !== id)))
+      setDecisions((before) => new Map([...before].filter(([other]) => other !== key)))
       setRefusal(`“${item.title || 'The notification'}” still waits for you: ${answer.error}`)
     }
   }

@@ -68,9 +68,9 @@ export function AutomationRunsPage() {
             key={approval.id}
             approval={approval}
             state={stateOf(approval.id)}
-            isConfirming={confirming === approval.id}
-            onConfirm={(isOn) => setConfirming(isOn ? approval.id : '')}
-            onDecide={(decision) => void decide(approval.id, decision)}
+            isConfirming={confirming === approval.revision}
+            onConfirm={(isOn) => setConfirming(isOn ? approval.revision : '')}
+            onDecide={(decision) => void decide(approval, decision)}
           />
         ))}
       </TitledPanel>

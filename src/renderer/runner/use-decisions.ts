@@ -1,5 +1,5 @@
 import { useContext, useEffect, useState } from 'react'
-import type { RunnerDecision } from '../../shared/runner/types.ts'
+import type { ApprovalRecord, RunnerDecision } from '../../shared/runner/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { PanelSeenContext } from '../workbench/panel-seen.ts'
@@ -19,7 +19,7 @@ export interface ApprovalState {
  */
 export function useDecisions(reload: () => Promise<unknown>) {
   const [states, setStates] = useState<Readonly<Record<string, ApprovalState>>>({})
-  /** The approval whose second step is awaited. */
+  /** The revision whose second step is awaited: who confirms has read all that it says. */
   const [confirming, setConfirming] = useState('')
   const change = (id: string, patch: ApprovalState) =>
     setStates((before) => ({ ...before, [id]: { ...before[id], ...patch } }))
@@ -34,12 +34,12 @@ export function useDecisions(reload: () => Promise<unknown>) {
     if (!isSeen) forgetAnswers()
   }, [isSeen])
 
-  async function decide(id: string, decision: RunnerDecision): Promise<void> {
+  async function decide({ id, revision }: ApprovalRecord, decision: RunnerDecision): Promise<void> {
     if (!id || states[id]?.isBusy) return
     setConfirming('')
     change(id, { isBusy: true, output: '' })
     const answer = await kelvoOS
-      .decideRunnerApproval(id, decision)
+      .decideRunnerApproval(id, decision, revision)
       .catch((error) => ({ ok: false as const, error: errorMessage(error) }))
     if (answer.ok) change(id, { decided: decision, output: answer.output })
     else change(id, { output: `Failed: ${answer.error || 'unknown error'}` })

@@ -12,5 +12,5 @@ export const runnerChannels = {
   'kelvo:getRunnerApprovals': request<() => RunnerApprovals>(0),
   'kelvo:getRunnerConnectors': request<() => RunnerConnectors>(0),
   'kelvo:decideRunnerApproval':
-    request<(approvalId: string, decision: RunnerDecision) => RunnerDecided>(2),
+    request<(approvalId: string, decision: RunnerDecision, revision?: string) => RunnerDecided>(3),
 }

@@ -85,6 +85,8 @@ export interface ApprovalRecord {
   actions: ProposedAction[]
   decidedBy: string
   decidedAt: string
+  /** Another one for whatever else the record says, shown or not. */
+  revision: string
 }
 
 export interface RunnerConnector {
