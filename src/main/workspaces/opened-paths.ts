@@ -1,6 +1,9 @@
 import { closeSync, constants, fstatSync, openSync, readlinkSync, statSync } from 'node:fs'
 import { OUTSIDE_ROOTS, realPathOrSame } from './path-boundary.ts'
 
+/** Opens a folder that may be entered, though not listed. Node has no name for it. */
+const O_PATH = 0o10000000
+
 /** One of the path guard's: answers the real path, and fails for what may not be accessed. */
 type Guard = (path: string) => string
 
@@ -35,7 +38,7 @@ export async function insideFolder<T>(
     if (realPathOrSame(folder) !== folder) throw new Error(OUTSIDE_ROOTS)
     return work(folder)
   }
-  const descriptor = openSync(folder, constants.O_RDONLY | constants.O_DIRECTORY)
+  const descriptor = openSync(folder, O_PATH | constants.O_DIRECTORY)
   const held = `/proc/self/fd/${descriptor}`
   try {
     assertOpened(descriptor, folder, guard)
