@@ -51,12 +51,13 @@ export function createWorkspaceActions(parts: WorkspaceParts) {
     if (isActive(id)) state.set({ rootNode })
   }
 
-  /** Runs an action of the switcher; its failure shows in the banner. */
+  /** Runs an action of the switcher; its failure shows in the banner, which the open menu covers. */
   async function attempt(action: () => Promise<void>): Promise<void> {
+    state.set({ error: null })
     try {
       await action()
     } catch (error) {
-      state.set({ error: errorMessage(error) })
+      state.set({ error: errorMessage(error), switcherOpen: false })
     }
   }
 
@@ -92,7 +93,7 @@ export function createWorkspaceActions(parts: WorkspaceParts) {
       const folder = activeFolder(state.get())
       if (!folder || layerBusy) return
       const wasInitialized = layerStatus?.ok === true && layerStatus.initialized
-      state.set({ layerBusy: true, error: null })
+      state.set({ layerBusy: true })
       await attempt(async () => {
         const status = await bridge.initWorkspaceFolder(folder.id)
         if (isActive(folder.id)) state.set({ layerStatus: status })
