@@ -16,6 +16,9 @@ const COMPARED = [
 /** The database takes both times of a new task one after the other. */
 const ADDING_MS = 1000
 
+/** A busy server may carry out a statement long after its connection broke. */
+const LATEST_MS = 60_000
+
 /**
  * When the connection breaks while a task is added, the team's database may have taken it, and this
  * machine keeps a copy. This is the team's store which, before it lists, sees whether it has such a
@@ -68,7 +71,7 @@ export function settleCopies(
     for (const copy of copies) {
       const task = byId.get(sharedId(copy.id))
       if (task) await settle(tenant, copy, task).catch(() => {})
-      else onlyHere.add(copy.id)
+      else if (Date.now() - Date.parse(copy.created_at) > LATEST_MS) onlyHere.add(copy.id)
     }
   }
 

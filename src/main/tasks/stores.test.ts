@@ -276,6 +276,15 @@ describe.skipIf(!hasTestDatabase)("the team's store (needs PostgreSQL)", () => {
       })
     })
 
+    it('finds a task too that the database took only after a look at it', async () => {
+      const id = randomUUID()
+      local.addTask('orrelin', { title: 'Sweep' }, id)
+      await store.listTasks('orrelin')
+      await shared.addTask('orrelin', { title: 'Sweep' }, id)
+      expect(await store.listTasks('orrelin')).toHaveLength(2)
+      expect(here()).toEqual([])
+    })
+
     it('overwrites nothing that the team has changed meanwhile', async () => {
       const [task] = await shared.listTasks('orrelin')
       const long = "update orrelin.tasks set created_at = created_at - interval '1 hour'"
