@@ -109,6 +109,8 @@ test('the buttons beside a thread act on it alone, and a held key acts once', as
   await rows().filter({ hasText: 'Letter 29' }).click()
   await pane.getByRole('heading', { name: 'Letter 29' }).waitFor()
   await page.keyboard.press('1')
+  await page.keyboard.press('e')
+  await page.getByText('The open thread is not in this list.').waitFor()
   await press('Star (s)')
   await expect.poll(() => labelsOf(29)).toContain('STARRED')
   await press('Trash (#)')

@@ -40,7 +40,7 @@ export function MailReadingZone({ hub, children }: MailReadingZoneProps) {
       <MailReadingPane
         thread={openThread}
         loading={hub.isPaneOpen && threadLoading}
-        hasSelection={hub.cursor !== null}
+        hasSelection={hub.isPaneOpen && hub.cursor !== null}
         problem={problem}
         isVip={hub.isVip}
         summary={(openThread && summaries[openThread.id]) ?? null}

@@ -95,9 +95,15 @@ export function useMailHub(active: boolean) {
     mailbox.runTriage(action, meant)
   }
 
-  function triage(action: ThreadChange): void {
+  /** Keys act on the list, which a thread leaves when the split changes or its sender becomes a VIP. */
+  function explainNoTarget(): void {
+    const isElsewhere = 'The open thread is not in this list. Its own buttons still act on it.'
+    pushToast(openThread ? isElsewhere : 'Select a thread first.', 'warn')
+  }
+
+  function triage(action: ThreadChange) {
     const meant = targets()
-    if (meant.length === 0) return
+    if (meant.length === 0) return explainNoTarget()
     if (action === 'archive' || action === 'trash') setSelection(NOTHING_SELECTED)
     change(action, meant)
   }
@@ -200,7 +206,7 @@ export function useMailHub(active: boolean) {
       onTrash: () => triage('trash'),
       onToggleStar: toggleStar,
       onToggleUnread: toggleUnread,
-      onToggleSelect: () => cursorRow && toggleCheck(cursorRow.id),
+      onToggleSelect: () => (cursorRow ? toggleCheck(cursorRow.id) : explainNoTarget()),
       onUndo: () => mailbox.undoLast(),
       onReply: reply,
       onCompose: () => drafting.open({ ...EMPTY_DRAFT, mode: 'new' }),
