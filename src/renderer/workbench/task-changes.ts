@@ -12,9 +12,10 @@ const CONFLICT_RETRIES = 2
 
 export type TaskChangeOutcome = { ok: true; task: TaskRecord | null } | { ok: false; error: string }
 
-/** Asks for a change of the task as it was at that revision. */
+/** Asks for a change of the task as it was at that revision. `newer` is what others made of it meanwhile. */
 export type TaskChangeRequest = (
   ifUpdatedAt: string,
+  newer?: TaskRecord,
 ) => Promise<TaskBackendResult<{ task: TaskRecord | null }>>
 
 /**
@@ -32,7 +33,7 @@ export async function sendTaskChange(
     for (let retry = 0; retry < CONFLICT_RETRIES && !answer.ok && answer.conflict; retry += 1) {
       const read = await bridge.taskGet(DEFAULT_TENANT, id)
       if (!read.ok || !read.task) break
-      answer = await request(read.task.updated_at)
+      answer = await request(read.task.updated_at, read.task)
     }
     return answer
   } catch (error) {

@@ -4,6 +4,7 @@ import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { Note } from '../../widgets/Note.tsx'
 import { forgetNotes, keepNotes, readKeptNotes } from '../parts/kept-notes.ts'
+import { mergedNotes } from '../parts/merged-notes.ts'
 import { RemovableChip } from '../parts/RemovableChip.tsx'
 import type { SaveTask } from '../store/task-store.ts'
 import styles from './TaskDetailsDrawer.module.css'
@@ -48,9 +49,10 @@ export function TaskTitle({ task, save }: TaskTextProps) {
 export function TaskNotes({ task, save }: TaskTextProps) {
   const { id, notes: stored } = task
   const [kept] = useState(() => readKeptNotes(id, stored))
-  const draft = useDraft(stored, (notes) => save({ notes }), {
+  const saveNotes = (text: string, base: string) => save({ notes: mergedNotes(base, stored, text) })
+  const draft = useDraft(stored, saveNotes, {
     kept,
-    onKeep: (text) => (text === null ? forgetNotes(id) : keepNotes(id, text, stored)),
+    onKeep: (text, base) => (text === null ? forgetNotes(id) : keepNotes(id, text, base)),
   })
   return (
     <section className={styles.section}>

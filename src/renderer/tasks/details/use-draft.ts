@@ -5,30 +5,35 @@ interface DraftOptions {
   /** What was typed before and not saved. */
   kept?: string | null
   /** Called with every text that waits to be saved, and with null when none does. */
-  onKeep?: (text: string | null) => void
+  onKeep?: (text: string | null, base: string) => void
 }
 
 /**
  * A text that is saved when its field is left, or goes with what was typed still in it. While nothing
- * is typed it follows the stored one, so that leaving the field never brings an old text back.
+ * is typed it follows the stored one, so that leaving the field never brings an old text back. `base` is
+ * the stored text that the typed one was made from.
  */
 export function useDraft(
   stored: string,
-  save: (text: string) => Promise<boolean>,
+  save: (text: string, base: string) => Promise<boolean>,
   { kept = null, onKeep }: DraftOptions = {},
 ) {
   const [typed, setTyped] = useState(kept)
   const sent = useRef<string | null>(null)
+  const base = useRef(stored)
+  if (typed === null) base.current = stored
 
   async function commit(): Promise<void> {
     if (typed === null || typed === sent.current) return
     sent.current = typed
-    const isSaved = typed === stored || (await save(typed))
+    const isSaved = typed === stored || (await save(typed, base.current))
     sent.current = null
     // A text that no store took stays, and so does what was typed meanwhile.
-    if (!isSaved || latest.current !== typed) return
+    if (!isSaved) return
+    base.current = typed
+    if (latest.current !== typed) return
     setTyped(null)
-    onKeep?.(null)
+    onKeep?.(null, typed)
   }
   const latest = useRef(typed)
   latest.current = typed
@@ -38,7 +43,7 @@ export function useDraft(
     value: typed ?? stored,
     onChange: ({ target: { value } }: { target: { value: string } }) => {
       setTyped(value)
-      onKeep?.(value)
+      onKeep?.(value, base.current)
     },
     onBlur: () => void commit(),
   }

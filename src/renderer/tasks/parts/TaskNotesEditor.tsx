@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Button } from '../../widgets/Button.tsx'
 import { forgetNotes, keepNotes, readKeptNotes } from './kept-notes.ts'
+import { mergedNotes } from './merged-notes.ts'
 import styles from './TaskNotesEditor.module.css'
 
 interface TaskNotesEditorProps {
@@ -12,6 +13,7 @@ interface TaskNotesEditorProps {
 
 export function TaskNotesEditor({ taskId, value, onSave, onCancel }: TaskNotesEditorProps) {
   const [text, setText] = useState(() => readKeptNotes(taskId, value) ?? value)
+  const [base] = useState(value)
   function cancel(): void {
     forgetNotes(taskId)
     onCancel()
@@ -27,7 +29,7 @@ export function TaskNotesEditor({ taskId, value, onSave, onCancel }: TaskNotesEd
         placeholder="Notes / definition of done"
         onChange={(event) => {
           setText(event.target.value)
-          keepNotes(taskId, event.target.value, value)
+          keepNotes(taskId, event.target.value, base)
         }}
         onKeyDown={(event) => {
           if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
@@ -37,7 +39,7 @@ export function TaskNotesEditor({ taskId, value, onSave, onCancel }: TaskNotesEd
         }}
       />
       <div>
-        <Button look="primary" onClick={() => onSave(text)}>
+        <Button look="primary" onClick={() => onSave(mergedNotes(base, value, text))}>
           Save notes
         </Button>
         <Button look="quiet" onClick={cancel}>

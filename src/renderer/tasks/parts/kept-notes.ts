@@ -1,5 +1,6 @@
 import { record } from '../../../shared/values.ts'
 import { createStoredRecord } from '../../workbench/stored-record.ts'
+import { mergedNotes } from './merged-notes.ts'
 
 const KEY = 'orrelin.tasks.kept-notes.v1'
 const MOST_KEPT = 50
@@ -13,8 +14,7 @@ const storedNotes = createStoredRecord(KEY, record)
 export function readKeptNotes(taskId: string, stored: string): string | null {
   const { text, base } = record(storedNotes.get()[taskId])
   if (typeof text !== 'string' || text === stored) return null
-  // Somebody else has written meanwhile. Both texts are worth having.
-  return base === stored ? text : `${stored}\n\n${text}`
+  return mergedNotes(base, stored, text)
 }
 
 /** `base` are the stored notes that the text was made from. */

@@ -62,5 +62,5 @@ it('saves a typed text when its field goes, and never an old one', async () => {
   field.draw({ stored: 'changed again' })
   expect(draft.value).toBe('typed')
   field.unmount()
-  expect(save.mock.calls).toEqual([['typed']])
+  expect(save.mock.calls).toEqual([['typed', 'changed elsewhere']])
 })

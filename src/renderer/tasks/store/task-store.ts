@@ -14,6 +14,7 @@ import {
   type TaskChangeRequest,
 } from '../../workbench/task-changes.ts'
 import type { Say } from '../../workbench/toaster.ts'
+import { mergedNotes } from '../parts/merged-notes.ts'
 import {
   changeSettled,
   changesStarted,
@@ -114,8 +115,14 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
       ...(tags?.add.length && { tagsAdd: tags.add }),
       ...(tags?.remove.length && { tagsRemove: tags.remove }),
     }
-    return (ifUpdatedAt: string) =>
-      bridge.taskUpdate(DEFAULT_TENANT, id, patch, { ifUpdatedAt, ...deltas })
+    return (ifUpdatedAt: string, newer?: TaskRecord) => {
+      const merged = { ...patch }
+      if (newer && patch.notes !== undefined) {
+        const base = state.get().inFlight.get(id)?.stored?.notes
+        merged.notes = mergedNotes(base, newer.notes, patch.notes)
+      }
+      return bridge.taskUpdate(DEFAULT_TENANT, id, merged, { ifUpdatedAt, ...deltas })
+    }
   }
   const requestCompletion = (id: string) => (ifUpdatedAt: string) =>
     bridge.taskComplete(DEFAULT_TENANT, id, { ifUpdatedAt })
