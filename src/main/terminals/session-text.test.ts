@@ -130,3 +130,16 @@ test('of a flood the beginning and the end are kept', async () => {
   expect(lines.slice(gap + 2, -1)).toEqual(flood.slice(gap + 3 - lines.length))
   expect(lines.length - gap).toBeGreaterThan(900)
 })
+
+test('what a reset terminal shows comes behind what it showed before', async () => {
+  await text.write('$ top\r\n\x1b[?1049h\x1b[Hbusy')
+  await text.write('\x1bc$ ls\r\nplan.md\r\n')
+  await text.write('\x1bc$ exit')
+  expect(text.lines().filter(Boolean)).toEqual(['$ top', 'busy', '$ ls', 'plan.md', '$ exit'])
+})
+
+test('a hostile file holds up nothing', async () => {
+  for (const final of 'LMSTIZb') await text.write(`word\x1b[2147483647${final}\r\n`)
+  await text.write('done')
+  expect(text.lines()).toEqual([...Array(7).fill('word'), 'done'])
+})

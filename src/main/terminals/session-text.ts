@@ -1,5 +1,6 @@
 import unicode11 from '@xterm/addon-unicode11'
 import headless, { type IBuffer, type IMarker } from '@xterm/headless'
+import { refuseEndlessSequences } from '../../shared/terminals/endless-sequences.ts'
 import { createFullScreenText, type FullScreenText } from './full-screen-text.ts'
 import { createKeptLines } from './kept-lines.ts'
 import { repeatedFrom } from './screen-changes.ts'
@@ -25,9 +26,12 @@ export function createSessionText(size: TerminalSize, earlier: readonly string[]
     ...size,
     scrollback: SCROLLBACK_LINES,
     allowProposedApi: true,
+    // It has a word to say about every damaged sequence, and binary files are full of them.
+    logLevel: 'off',
   })
   terminal.loadAddon(new unicode11.Unicode11Addon())
   terminal.unicode.activeVersion = '11'
+  refuseEndlessSequences(terminal.parser)
   const { normal, alternate } = terminal.buffer
   const kept = createKeptLines()
   kept.add(earlier)
@@ -70,7 +74,7 @@ export function createSessionText(size: TerminalSize, earlier: readonly string[]
 
   function endFullScreen(): void {
     if (!fullScreen) return
-    fullScreen.drawn(readScreen(alternate), isResized)
+    fullScreen.drawn(readScreen(alternate, terminal.rows), isResized)
     kept.add(fullScreen.rest())
     fullScreen = null
   }
@@ -94,11 +98,18 @@ export function createSessionText(size: TerminalSize, earlier: readonly string[]
     if (switches(params)) endFullScreen()
     return false
   })
+  terminal.parser.registerEscHandler({ final: 'c' }, () => {
+    if (isNormal()) keepWhatIsCleared()
+    else endFullScreen()
+    // It begins again with empty screens.
+    markKept(0)
+    return false
+  })
 
   function drawn(): void {
     if (terminal.modes.synchronizedOutputMode) return
     if (!isNormal()) {
-      fullScreen?.drawn(readScreen(alternate), isResized)
+      fullScreen?.drawn(readScreen(alternate, terminal.rows), isResized)
       isResized = false
     } else if (cleared > 0) {
       const printed = [...kept.lines.slice(cleared), ...rest()]
@@ -171,10 +182,15 @@ function readLines(buffer: IBuffer, from: number, end: number): string[] {
   return lines.map((line) => line.trimEnd())
 }
 
-function readScreen(buffer: IBuffer): string[] {
+/** In a terminal that was higher once, the alternate buffer keeps lines that left the screen. */
+function readScreen(buffer: IBuffer, rows: number): string[] {
   return Array.from(
-    { length: buffer.length },
-    (_, row) => buffer.getLine(row)?.translateToString(true).trimEnd() ?? '',
+    { length: rows },
+    (_, row) =>
+      buffer
+        .getLine(buffer.baseY + row)
+        ?.translateToString(true)
+        .trimEnd() ?? '',
   )
 }
 

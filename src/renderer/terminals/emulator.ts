@@ -5,6 +5,7 @@ import { Unicode11Addon } from '@xterm/addon-unicode11'
 import { WebglAddon } from '@xterm/addon-webgl'
 import { type ITerminalOptions, type ITheme, Terminal } from '@xterm/xterm'
 import '@xterm/xterm/css/xterm.css'
+import { refuseEndlessSequences } from '../../shared/terminals/endless-sequences.ts'
 
 const TERMINAL_SCROLLBACK_LINES = 10_000
 const TERMINAL_SNAPSHOT_LINES = 2000
@@ -14,6 +15,8 @@ const OPTIONS: ITerminalOptions = {
   fontSize: 13,
   lineHeight: 1.2,
   scrollback: TERMINAL_SCROLLBACK_LINES,
+  // Binary files are full of sequences that it would complain about, one by one.
+  logLevel: 'off',
 }
 
 /** The sixteen colours that programs choose from. */
@@ -70,6 +73,7 @@ export function createEmulator(host: HTMLElement, options: ITerminalOptions, use
   for (const addon of [fitting, search, serializer, new Unicode11Addon()]) terminal.loadAddon(addon)
   // Programs count two columns for an emoji; by default the emulator counts one, and lines drift.
   terminal.unicode.activeVersion = '11'
+  refuseEndlessSequences(terminal.parser)
   terminal.buffer.onBufferChange(({ type }) => {
     if (type === 'alternate') trimScreen(terminal)
   })
