@@ -31,6 +31,7 @@ const RETRY_DELAY_MS = 5000
 /** The texts that pages hand over, each in its file soon after. */
 export function createKeptTexts(files: KeptFiles, limits: KeptLimits) {
   const kept = new Map<string, Kept>()
+  const failed = new Set<string>()
   let isStopping = false
 
   function add(key: string, text: Kept['text'], size: number): Kept {
@@ -91,11 +92,15 @@ export function createKeptTexts(files: KeptFiles, limits: KeptLimits) {
     return write(key, entry)
   }
 
+  /** However often a text changes meanwhile, it is tried again once. */
   function writeAgain(key: string, error: unknown): void {
+    if (failed.has(key)) return
+    failed.add(key)
     console.error(`[orrelin-os] Page state is not written yet: ${writeProblem(error)}`)
     const again = () => {
+      failed.delete(key)
       const entry = kept.get(key)
-      if (entry) write(key, entry).catch((error) => writeAgain(key, error))
+      if (entry && !entry.isWritten) write(key, entry).catch((error) => writeAgain(key, error))
     }
     setTimeout(again, RETRY_DELAY_MS).unref()
   }
