@@ -23,12 +23,18 @@ function createMain(texts: [string, string][] = [], items: [string, string][] = 
     pages,
     openPageState: async () => ({ texts, items: items.map(([key]) => key) }),
     readPageState: async (key: string) => kept.get(key) ?? null,
-    async changePageState(key: string, change: PageStateChange | null): Promise<PageStateAnswer> {
+    async changePageState(
+      key: string,
+      change: PageStateChange | null,
+      from?: Hear,
+    ): Promise<PageStateAnswer> {
       sent.push(change)
       const answer = answers.shift()
       if (answer) return answer
-      if (!change) kept.delete(key)
-      else if (change.after && change.after !== ids.get(key)) {
+      if (!change) {
+        kept.delete(key)
+        for (const hear of pages) if (hear !== from) hear({ key, text: null })
+      } else if (change.after && change.after !== ids.get(key)) {
         return { ok: false, error: { kind: 'unknown-base', message: '' } }
       } else {
         kept.set(key, applyDifference(change.after ? kept.get(key)! : '', change))
@@ -51,6 +57,7 @@ async function openPage(main = createMain()) {
   let own: Hear | undefined
   const state = createPageState({
     ...main,
+    changePageState: (key, change) => main.changePageState(key, change, own),
     changeSharedText: (key, before, after) => main.changeSharedText(key, before, after, own),
     onSharedTextChanged(hear) {
       own = hear
@@ -74,6 +81,21 @@ test('who types without resting has all but the last second kept, by small chang
   }
   expect(main.sent.slice(1).every((change) => change!.insert.length < 10)).toBe(true)
   expect(main.sent.length).toBeLessThan(8)
+})
+
+test('an edit outlives that another window saved its own of the same file', async () => {
+  const main = createMain()
+  const [{ state: one }, { state: other }] = [await openPage(main), await openPage(main)]
+  one.write(EDIT, 'mine')
+  await vi.advanceTimersByTimeAsync(2000)
+  other.write(EDIT, 'theirs')
+  await vi.advanceTimersByTimeAsync(2000)
+  other.remove(EDIT)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(main.kept.get(EDIT)).toBe('mine')
+  one.remove(EDIT)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(main.kept.has(EDIT)).toBe(false)
 })
 
 const adding = (word: string) => (text: string | null) => [text, word].filter(Boolean).join(' ')

@@ -32,7 +32,7 @@ export interface PageState extends PageStorage {
   flushAll(): void
 }
 
-type Bridge = Pick<KelvoOS, 'openPageState'> &
+type Bridge = Pick<KelvoOS, 'openPageState' | 'onSharedTextChanged'> &
   Parameters<typeof createSharedTexts>[0] &
   Parameters<typeof createKeptItems>[0]
 
@@ -48,6 +48,10 @@ export function createPageState(bridge: Bridge): PageState {
   }
   const texts = createSharedTexts(bridge, tell)
   const items = createKeptItems(bridge, tell)
+  bridge.onSharedTextChanged(({ key, text }) => {
+    if (isItemKey(key)) items.hearRemoved(key)
+    else texts.hear(key, text)
+  })
   const partOf = (key: string) => (isItemKey(key) ? items : texts)
   const knownKeys = () => [...texts.keys(), ...items.keys()]
   const has = (key: string) => partOf(key).has(key)

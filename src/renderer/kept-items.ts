@@ -1,5 +1,5 @@
 import type { KelvoOS } from '../shared/channels/bridge.ts'
-import type { PageStateAnswer } from '../shared/page-state/types.ts'
+import { isUnsavedEdit, type PageStateAnswer } from '../shared/page-state/types.ts'
 import { difference } from '../shared/text-difference.ts'
 import { errorMessage } from '../shared/values.ts'
 import { readStored, removeStored } from './widgets/page-storage.ts'
@@ -120,6 +120,14 @@ export function createKeptItems(bridge: Bridge, tell: () => void) {
   return {
     hear(keys: readonly string[]): void {
       items = new Set(keys)
+    },
+    /** By another window, which is done with the same file. What was written to it here isn't saved. */
+    hearRemoved(key: string): void {
+      const entry = entries.get(key)
+      if (!isUnsavedEdit(key) || !entry?.sent?.id || entry.latest === null) return
+      entry.sent = null
+      entry.isSent = false
+      sendLater(key, entry)
     },
     write: put,
     remove(key: string): void {

@@ -20,12 +20,11 @@ interface Entry {
   restsUntil: number
 }
 
-type Bridge = Pick<KelvoOS, 'changeSharedText' | 'onSharedTextChanged'>
+type Bridge = Pick<KelvoOS, 'changeSharedText'>
 
 /** Short texts that all windows share. The main process takes one change after the other. */
 export function createSharedTexts(bridge: Bridge, tell: () => void) {
   const entries = new Map<string, Entry>()
-  bridge.onSharedTextChanged(({ key, text }) => hear(key, text))
 
   function add(key: string): Entry {
     const entry: Entry = {

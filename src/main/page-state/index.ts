@@ -17,8 +17,14 @@ export function createPageState(app: App) {
   const handlers: HandlersOf<typeof pageStateChannels> = {
     'kelvo:openPageState': () => texts.list(),
     'kelvo:readPageState': (_page, key) => texts.read(checkedKey(key)),
-    'kelvo:changePageState': (_page, key, change) =>
-      texts.change(checkedKey(key), checkedChange(change)),
+    async 'kelvo:changePageState'(page, givenKey, change) {
+      const key = checkedKey(givenKey)
+      const answer = await texts.change(key, checkedChange(change))
+      if (change === null) {
+        app.sendToAllWindows('kelvo:sharedTextChanged', { key, text: null }, page)
+      }
+      return answer
+    },
     async 'kelvo:changeSharedText'(page, key, before, after) {
       const shared = { key: checkedKey(key), text: checkedText(after) }
       const text = await texts.replace(shared.key, checkedText(before), shared.text)

@@ -25,8 +25,10 @@ export interface SharedText {
   text: string | null
 }
 
+const UNSAVED_EDITS = 'orrelin-os.unsaved-edit.v1:'
+
 const ITEMS = [
-  'orrelin-os.unsaved-edit.v1:',
+  UNSAVED_EDITS,
   'orrelin-os.mail.drafts.v1:',
   'orrelin.agents.skillNotes.v1:',
   // Conversations.
@@ -38,3 +40,5 @@ export type ItemKey = `${(typeof ITEMS)[number]}${string}`
 export function isItemKey(key: string): key is ItemKey {
   return ITEMS.some((start) => key.startsWith(start))
 }
+
+export const isUnsavedEdit = (key: string) => key.startsWith(UNSAVED_EDITS)
