@@ -18,7 +18,7 @@ export function KeptDrafts({ kept, onOpen, onDrop }: KeptDraftsProps) {
       <span>
         {mayBeSent
           ? `It is not certain that your message to ${draft.to} was sent. Look into Sent in Gmail before you send it again.`
-          : `Your message to ${draft.to} is kept as a draft.`}
+          : `Your message${draft.to && ` to ${draft.to}`} is kept as a draft.`}
       </span>
       <Button onClick={() => onOpen(index)}>Open draft</Button>
       <Button look="quiet" onClick={() => onDrop(index)}>
