@@ -70,6 +70,11 @@ test('a save never replaces what another writer saved meanwhile, unless told to'
 test.each([
   ['quotes nested deeper than its parser goes', `${'> '.repeat(20_000)}quoted`, '> > > '],
   ['comments that never end', `words\n\n${'<!--'.repeat(200_000)}`, '<!--<!--'],
+  [
+    'links that repeat one long address',
+    `${'[a][r]\n'.repeat(60_000)}\n[r]: ${'x/'.repeat(2000)}`,
+    '[a][r]',
+  ],
 ])('a document of %s is shown all the same', async (_name, text, shown) => {
   await closeFile()
   writeFileSync(file, text)

@@ -52,9 +52,13 @@ export function FileMarkdownPreview({ text, path = '' }: FileMarkdownPreviewProp
   )
 }
 
+/** Of those beyond, the names are shown. */
+const MOST_PICTURES = 500
+
 /** Pictures beside the document are read through the main process; those of the web stay links. */
 function showImages(element: HTMLElement, folder: string): () => void {
   let isCurrent = true
+  const pictures: { image: HTMLImageElement; path: string }[] = []
   for (const image of element.querySelectorAll('img')) {
     const source = image.getAttribute(IMAGE_SOURCE) ?? ''
     if (/^data:image\//i.test(source)) {
@@ -63,10 +67,8 @@ function showImages(element: HTMLElement, folder: string): () => void {
     }
     const link = documentLink(source, folder)
     if (link.kind === 'file' && folder) {
-      kelvoOS.readImageFile(link.path).then(
-        ({ dataUrl }) => isCurrent && image.setAttribute('src', dataUrl),
-        () => isCurrent && image.replaceWith(`[${image.alt || source}]`),
-      )
+      if (pictures.length < MOST_PICTURES) pictures.push({ image, path: link.path })
+      else image.replaceWith(`[${image.alt || source}]`)
     } else {
       const anchor = element.ownerDocument.createElement('a')
       if (/^https?:/i.test(source)) anchor.href = source
@@ -74,6 +76,16 @@ function showImages(element: HTMLElement, folder: string): () => void {
       image.replaceWith(anchor)
     }
   }
+  /** One after the other: together they could take more memory than there is. */
+  async function readPictures(): Promise<void> {
+    for (const { image, path } of pictures) {
+      const read = await kelvoOS.readImageFile(path).catch(() => null)
+      if (!isCurrent) return
+      if (read) image.src = read.dataUrl
+      else image.replaceWith(`[${image.alt || image.getAttribute(IMAGE_SOURCE)}]`)
+    }
+  }
+  void readPictures()
   return () => {
     isCurrent = false
   }

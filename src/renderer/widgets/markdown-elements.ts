@@ -32,13 +32,20 @@ function withReadableHead(text: string): string {
   )
 }
 
-/** Quotes nested thousands deep exhaust the parser. Such a text is shown as it was written. */
+/** Beyond what lists and tables of short words need. */
+const MOST_GROWTH = 20
+const SHORT_HTML = 100_000
+
+/**
+ * Quotes nested thousands deep exhaust the parser, and one long address that thousands of links name
+ * would exhaust the page. Such a text is shown as it was written.
+ */
 function markdownHtml(text: string): string {
   try {
-    return marked.parse(withReadableHead(text), { async: false })
-  } catch {
-    return `<pre>${escaped(text)}</pre>`
-  }
+    const html = marked.parse(withReadableHead(text), { async: false })
+    if (html.length < SHORT_HTML + MOST_GROWTH * text.length) return html
+  } catch {}
+  return `<pre>${escaped(text)}</pre>`
 }
 
 /** Elements made of a Markdown text, safe to put into the page. */
