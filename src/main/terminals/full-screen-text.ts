@@ -20,6 +20,8 @@ export function createFullScreenText(kept: KeptLines) {
   function scrolledAway(left: readonly string[]): void {
     let index = 0
     while (pinned.includes(left[index]!)) index += 1
+    // A blank row at the top may have stayed in place.
+    while (returned > 0 && left[index] && !kept.lines.at(-returned)) returned -= 1
     while (returned > 0 && index < left.length && kept.lines.at(-returned) === left[index]) {
       index += 1
       returned -= 1

@@ -43,9 +43,30 @@ export function screenMove(before: readonly string[], after: readonly string[]):
     const left = replacedLines(before.slice(top, end), after.slice(top, end))
     return left.length > 0 ? { by: null, left, pinned } : { by, left, pinned: [] }
   }
-  let first = top
-  while (after[first] !== before[first + by]) first += 1
+  const first = firstMoved(before, after, { top, end, by })
+  if (first > MOST_PINNED) {
+    // Only what stands below the text moved. The text itself made way for more than one screen holds.
+    const shown = after.slice(top, first).filter(isText)
+    const stays = before.findIndex((line, row) => row >= top && shown.includes(line))
+    const bottom = stays < 0 ? first + by : stays
+    const left = replacedLines(before.slice(top, bottom), after.slice(top, bottom))
+    return { by, left, pinned: [] }
+  }
   return { by, left: before.slice(top, first + by), pinned: after.slice(0, first) }
+}
+
+/** Blank rows and frames look as if they had moved wherever they stand. */
+function firstMoved(
+  before: readonly string[],
+  after: readonly string[],
+  { top, end, by }: { top: number; end: number; by: number },
+): number {
+  let first = top
+  for (let row = top; row < end; row += 1) {
+    if (after[row] !== before[row + by]) first = row + 1
+    else if (isText(after[row]!)) break
+  }
+  return first
 }
 
 function countMoved(

@@ -81,6 +81,34 @@ test('a dialog that covers the talk tears no hole in it', async () => {
   expect(lines.slice(-FOOTER.length - 1)).toEqual(['Done.', ...FOOTER])
 })
 
+test('what was asked stays when its answer fills the screen at once', async () => {
+  await text.write('\x1b[?1049h\x1b[H')
+  const asked = ['Agent 1.0', '', '> Ask two helpers', '', '', '', '', '', '', '', 'Thinking…']
+  await draw([...asked, ...FOOTER])
+  const helpers = ['Helper one', '  is at work', '', 'Helper two', '  is at work', '', '']
+  await draw([...helpers, 'Thinking…', ...FOOTER, 'main', 'one 1s', 'two 1s'])
+  const lines = text.lines()
+  expect(lines.slice(0, 3)).toEqual(['Agent 1.0', '', '> Ask two helpers'])
+  expect(lines.filter((line) => line.startsWith('Helper'))).toEqual(['Helper one', 'Helper two'])
+})
+
+test('questions that cover the talk one after the other leave it once', async () => {
+  const asks = (command: string) => [
+    ...['', '', command, '─'.repeat(60), 'Run a program', command, 'It may change files.'],
+    ...['Do you want to proceed?', '1. Yes', '2. Yes, always', '3. No', '', 'esc to cancel', ''],
+  ]
+  const talked = ['', '> Hello', '', 'Good morning.', '', '> Plan the week', '']
+  await text.write('\x1b[?1049h\x1b[H')
+  await draw([...talked, 'reading prices', '', '', '', ...FOOTER])
+  await draw(asks('reading prices'))
+  await draw([...talked, 'reading prices', '', '', 'Thinking…', ...FOOTER])
+  await draw(asks('counting days'))
+  const lines = text.lines()
+  for (const line of talked.filter(Boolean)) {
+    expect(lines.filter((each) => each === line)).toEqual([line])
+  }
+})
+
 test('pages that are turned whole are all kept', async () => {
   const pages = [0, 1, 2].map((page) => REPLY.slice(page * 13, page * 13 + 13))
   await text.write('\x1b[?1049h\x1b[H')
