@@ -38,6 +38,10 @@ export function CodeEditorHost(props: CodeEditorHostProps) {
     }
   }, [])
   useLayoutEffect(() => editor.current!.setContent(content), [content])
+  // It is never drawn without its name.
+  useLayoutEffect(() => {
+    void editor.current!.setFileName(fileName)
+  }, [fileName])
   useEffect(() => {
     editor.current!.setEditable(editable)
     if (editable) editor.current!.focus()
@@ -45,9 +49,6 @@ export function CodeEditorHost(props: CodeEditorHostProps) {
   useEffect(() => {
     if (place) editor.current!.showPlace(place)
   }, [place])
-  useEffect(() => {
-    void editor.current!.setFileName(fileName)
-  }, [fileName])
 
   return (
     <div
