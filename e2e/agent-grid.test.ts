@@ -3,11 +3,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { TerminalProbe } from '../src/renderer/terminals/probes.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { endPersistentWork, launchApp, type RealApp } from '../stand-ins/real-app.ts'
 import { createStandInAgents, type Step } from '../stand-ins/stand-in-agents.ts'
+import { probeTerminal } from '../stand-ins/terminal-probe.ts'
 
 let folder: string
 let data: string
@@ -32,15 +32,7 @@ afterAll(async () => {
 
 const card = (name: string) => app.page.getByRole('article', { name, exact: true })
 
-function probe(terminalCard: Locator): Promise<ReturnType<TerminalProbe['snapshot']>> {
-  return terminalCard.locator('.xterm').evaluate((element) => {
-    const host = element.parentElement as HTMLElement & { __KELVO_OS_TERMINAL_QA__: TerminalProbe }
-    return host.__KELVO_OS_TERMINAL_QA__.snapshot()
-  })
-}
-
-/** What the terminal of a card shows: a screen of cells has no text to look for. */
-const shown = async (terminalCard: Locator) => (await probe(terminalCard)).visibleText
+const shown = async (terminalCard: Locator) => (await probeTerminal(terminalCard)).visibleText
 
 async function lastCount(terminalCard: Locator): Promise<number> {
   return Number([...(await shown(terminalCard)).matchAll(/^count-(\d+)$/gm)].at(-1)?.[1] ?? 0)
@@ -119,7 +111,7 @@ test('a program that fills the screen of a small card leaves nothing above it', 
   await terminal.locator('.xterm').click()
   await page.keyboard.type("printf '\\e[?1049h'; seq 100\n")
   await expect.poll(() => shown(terminal)).toContain('\n100\n')
-  expect(await probe(terminal)).toMatchObject({ baseY: 0 })
+  expect(await probeTerminal(terminal)).toMatchObject({ baseY: 0 })
   await page.keyboard.type("printf '\\e[?1049l'\n")
   await expect.poll(() => shown(terminal)).not.toContain('\n100\n')
 })

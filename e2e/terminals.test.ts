@@ -10,10 +10,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { TerminalProbe } from '../src/renderer/terminals/probes.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { launchApp, type RealApp } from '../stand-ins/real-app.ts'
+import { probeTerminal } from '../stand-ins/terminal-probe.ts'
 
 let folder: string
 let core: string
@@ -30,34 +30,30 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 
-declare global {
-  interface Window {
-    __KELVO_OS_TERMINAL_QA__?: TerminalProbe
-  }
-}
+const dockedTerminal = (page: Page) => page.locator('[data-region="bottom"]')
 
 async function openTerminal(page: Page): Promise<void> {
   await page.locator('.agent-grid-viewport').waitFor()
   await page.keyboard.press('Control+j')
-  await page.locator('.terminal-active .xterm-helper-textarea').focus()
+  await dockedTerminal(page).locator('.xterm-helper-textarea').focus()
 }
 
 async function expectText(page: Page, text: string): Promise<void> {
-  await page.waitForFunction(
-    (expected) => window.__KELVO_OS_TERMINAL_QA__?.snapshot().visibleText.includes(expected),
-    text,
-  )
+  await expect
+    .poll(async () => (await probeTerminal(dockedTerminal(page))).visibleText)
+    .toContain(text)
 }
 
 test('a program sees the size of its pane, and keys reach it as it expects', async () => {
   const { page } = app
   await openTerminal(page)
   await page.keyboard.type('stty size; cat -v\n')
-  const size = await page.waitForFunction(() => {
-    const shown = window.__KELVO_OS_TERMINAL_QA__?.snapshot()
-    return shown?.visibleText.includes(`\n${shown.rows} ${shown.cols}\n`)
-  })
-  expect(await size.jsonValue()).toBe(true)
+  await expect
+    .poll(async () => {
+      const { visibleText, rows, cols } = await probeTerminal(dockedTerminal(page))
+      return visibleText.includes(`\n${rows} ${cols}\n`)
+    })
+    .toBe(true)
   await page.keyboard.type('wrong')
   await page.keyboard.press('Control+U')
   await page.keyboard.type('right\n')
@@ -71,15 +67,13 @@ test('a path that a program prints opens its file at the line it names', async (
   writeFileSync(join(core, 'lines.txt'), lines.join('\n'))
   await page.keyboard.type('clear; echo; echo ./lines.txt:250\n')
   await expectText(page, '\n./lines.txt:250\n')
-  const screen = (await page.locator('.terminal-active .xterm-screen').boundingBox())!
-  const [column, row] = await page.evaluate(() => {
-    const { rows, cols, visibleText } = window.__KELVO_OS_TERMINAL_QA__!.snapshot()
-    const found = visibleText.split('\n').indexOf('./lines.txt:250')
-    return [4.5 / cols, (found + 0.5) / rows]
-  })
-  await page.mouse.click(screen.x + column! * screen.width, screen.y + row! * screen.height)
+  const screen = (await dockedTerminal(page).locator('.xterm-screen').boundingBox())!
+  const { rows, cols, visibleText } = await probeTerminal(dockedTerminal(page))
+  const column = 4.5 / cols
+  const row = (visibleText.split('\n').indexOf('./lines.txt:250') + 0.5) / rows
+  await page.mouse.click(screen.x + column * screen.width, screen.y + row * screen.height)
   await page.locator('.cm-activeLine', { hasText: 'line 250' }).waitFor()
-  await page.locator('.terminal-live .xterm-helper-textarea').focus()
+  await dockedTerminal(page).locator('.xterm-helper-textarea').focus()
 })
 
 test('the app starts again with the scrollback of the last run above a fresh shell', async () => {
