@@ -99,10 +99,14 @@ test('a changed posture is told, and an answered risk or tour leaves the keys in
   expect(await risks.evaluate((element) => element === document.activeElement)).toBe(true)
 
   appendFileSync(join(app.core, CANON), '- Count the glazes\n')
-  await page.getByRole('button', { name: 'Refresh security posture' }).click()
-  const said = page.getByRole('status')
-  await said.filter({ hasText: 'Security posture refreshed' }).waitFor({ state: 'attached' })
-  expect(await said.filter({ hasText: 'Posture changed since last check — ' }).count()).toBe(1)
+  const isSaid = (hasText: string) =>
+    page.getByRole('status').filter({ hasText }).waitFor({ state: 'attached' })
+  // Either may have gone again by the time the other was seen.
+  await Promise.all([
+    isSaid('Posture changed since last check — '),
+    isSaid('Security posture refreshed'),
+    page.getByRole('button', { name: 'Refresh security posture' }).click(),
+  ])
 })
 
 test('a posture that fails to load keeps the last good one, and leaves no trace in the journal', async () => {
