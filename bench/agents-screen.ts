@@ -11,9 +11,9 @@ import { openFresh, timeOpening } from './openings.ts'
 import { measurePresses } from './presses.ts'
 
 const SESSIONS = 500
-const OPENINGS = 9
+const OPENINGS = 5
 const KEY_PAUSE_MS = 80
-const LEFT_OPEN_MS = 10_000
+const LEFT_OPEN_MS = 5000
 const HOUR_MS = 3_600_000
 
 const CARD = '[data-agent-card]'
@@ -55,12 +55,12 @@ export async function run(): Promise<Figure[]> {
         limit: 50,
       },
       {
-        name: 'What it asks for, left open for 10 s',
+        name: `What it asks for, left open for ${LEFT_OPEN_MS / 1000} s`,
         value: left.requests,
         unit: 'requests',
         limit: 0,
       },
-      { name: 'Work of the page meanwhile', value: left.work, unit: 'ms', limit: 50 },
+      { name: 'Work of the page meanwhile', value: left.work, unit: 'ms', limit: 30 },
     ]
   } finally {
     await app.stop()

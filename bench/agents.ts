@@ -15,10 +15,10 @@ import { type Figure, median } from './figure.ts'
 const SKILLS = 300
 const FILES_PER_SKILL = 4
 const FILE_BYTES = 50_000
-const ROUNDS = 5
+const ROUNDS = 4
 
 /** Each page that leaves has two runs. */
-const LEAVES = 50
+const LEAVES = 20
 /** The app's own time for a program that won't end, and a little more. */
 const LAST_PROGRAM_MS = 8000
 

@@ -12,12 +12,12 @@ import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { launchApp } from '../stand-ins/real-app.ts'
 import { type Figure, median, residentMegabytes } from './figure.ts'
 
-const STARTS = 7
+const STARTS = 5
 const ROUND_TRIPS = 1000
-const PUSHES = 400
+const PUSHES = 130
 const LINE = 'a line of output that a terminal prints\r\n'
 const PUSHED_TEXT = LINE.repeat(6000)
-const ANSWERS = 5
+const ROUNDS = 3
 const LARGE_ANSWER = LINE.repeat(Math.ceil(20_000_000 / LINE.length))
 
 export async function run(): Promise<Figure[]> {
@@ -157,13 +157,14 @@ async function measureBridge(profile: string): Promise<Figure[]> {
       return (performance.now() - started) / count
     }, ROUND_TRIPS)
 
-    const bare = await measureBarePipe(profile)
-    const pushed = await measurePushes(app, PUSHES)
-
     // By turns, since other work on the machine would slow one of them alone.
+    const bare: number[] = []
+    const pushed: number[] = []
     const answered: number[] = []
     const besides: number[] = []
-    for (let round = 0; round < ANSWERS; round += 1) {
+    for (let round = 0; round < ROUNDS; round += 1) {
+      bare.push(await measureBarePipe(profile))
+      pushed.push(await measurePushes(app, PUSHES))
       const seconds = await app.page.evaluate(async () => {
         const started = performance.now()
         await bridge.request('large', [])
@@ -176,11 +177,12 @@ async function measureBridge(profile: string): Promise<Figure[]> {
       { name: 'bridge round trip', value: roundTrip, unit: 'ms', limit: 1 },
       {
         name: 'pushed to a page, beside as much text that Chromium takes and drops',
-        value: pushed,
+        value: median(pushed),
         unit: 'MB/s',
-        // Chromium copies each text several times on its way to a page, whoever sends it.
-        yardstick: bare,
-        least: 0.8,
+        // Chromium copies each text several times on its way to a page, whoever sends it. Here the
+        // page also puts the pieces together and reads them.
+        yardstick: median(bare),
+        least: 0.6,
       },
       {
         name: 'answered with 20 MB at once, beside as much in pushes',

@@ -14,8 +14,8 @@ import { measurePresses } from './presses.ts'
 const JOBS = 120
 const RUNS = 80
 const DRAFTS = 300
-const OPENINGS = 9
-const IMPORTS = 7
+const OPENINGS = 5
+const IMPORTS = 5
 const KEY_PAUSE_MS = 80
 
 export async function run(): Promise<Figure[]> {

@@ -10,11 +10,11 @@ import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 import { type Figure, median } from './figure.ts'
 import { timeOpening } from './openings.ts'
 
-const OPENINGS = 7
+const OPENINGS = 5
 const NOTIFICATIONS = 200
 const RUNS = 150
 const RISKS = 50
-const TICKS = 30
+const TICKS = 12
 
 export async function run(): Promise<Figure[]> {
   const app = await startRealApp()

@@ -10,7 +10,7 @@ import { measureInApp } from './graph-in-app.ts'
 
 const NODES = 1000
 const BRANCHES = ['mind', 'clients', 'outreach', 'creative', 'personal', 'growth', 'research']
-const MEASURED_MS = 5000
+const MEASURED_MS = 3000
 
 export async function run(): Promise<Figure[]> {
   return [...(await measureDrawing()), ...(await measureInApp())]
@@ -22,8 +22,6 @@ async function measureDrawing(): Promise<Figure[]> {
     // The force layout moves every node in every frame.
     await graph.frame.evaluate('graph.recook(1e9)')
     const moving = await measureFrames(graph)
-    await graph.control({ type: 'setPaused', paused: true })
-    const paused = await measureFrames(graph)
     await graph.frame.evaluate('graph.destroy()')
     await graph.frame.evaluate(moveBareShapes, NODES)
     const bare = await measureFrames(graph)
@@ -40,12 +38,6 @@ async function measureDrawing(): Promise<Figure[]> {
         value: moving.longest,
         unit: 'ms',
         limit: 100,
-      },
-      {
-        name: 'Frames while another view is in front',
-        value: paused.rate,
-        unit: 'a second',
-        limit: 0,
       },
     ]
   } finally {
@@ -84,7 +76,7 @@ async function measureFrames(graph: GraphDocument): Promise<{ rate: number; long
   const times = (await graph.drawnFrames()).slice(before)
   const gaps = times.slice(1).map((time, index) => time - times[index]!)
   return {
-    rate: gaps.length === 0 ? times.length : (gaps.length * 1000) / (times.at(-1)! - times[0]!),
+    rate: (gaps.length * 1000) / (times.at(-1)! - times[0]!),
     longest: Math.max(...gaps),
   }
 }

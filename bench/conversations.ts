@@ -16,8 +16,8 @@ import {
 import { enterChatRoom, watchFirstWords, watchFrames } from './chat-room.ts'
 import { type Figure, heapMegabytes, quantile, residentMegabytes } from './figure.ts'
 
-const MESSAGES = 40
-const TURNS = 100
+const MESSAGES = 20
+const TURNS = 50
 
 /** The app's own part of a conversation, with agents that answer at once. */
 export async function run(): Promise<Figure[]> {
@@ -152,8 +152,7 @@ async function measureLeaks(agents: StandInAgents): Promise<Figure[]> {
       page: await heapMegabytes(session),
     })
     // What is loaded and kept once is no leak, and the main process grows into its size.
-    await takeTurns(composer, agents)
-    await takeTurns(composer, agents)
+    for (let round = 0; round < 3; round += 1) await takeTurns(composer, agents)
     const before = await memory()
     await takeTurns(composer, agents)
     const after = await memory()

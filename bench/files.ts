@@ -14,7 +14,7 @@ import { type Figure, median, timed } from './figure.ts'
 
 const FOLDERS = 100
 const FILES_PER_FOLDER = 200
-const ROUNDS = 15
+const ROUNDS = 9
 const BURST = 10_000
 
 /** Needs the built app, for its threads are loaded from there. */

@@ -8,9 +8,9 @@ import { openView } from '../stand-ins/open-view.ts'
 import { startRealApp } from '../stand-ins/real-app.ts'
 import type { Figure } from './figure.ts'
 
-const KEYS = 100
+const KEYS = 60
 const ROUNDS = 3
-const WATCHED_MS = 10_000
+const WATCHED_MS = 5000
 
 /** What a folder's graph costs the rest of the app: beside a terminal, and behind another view. */
 export async function measureInApp(): Promise<Figure[]> {

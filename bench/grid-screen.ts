@@ -7,9 +7,9 @@ import { startRealApp } from '../stand-ins/real-app.ts'
 import type { Figure } from './figure.ts'
 
 const CARDS = 16
-const PAN_MS = 6000
+const PAN_MS = 4000
 const SETTLE_MS = 14_000
-const QUIET_WINDOWS = 3
+const QUIET_WINDOWS = 2
 const QUIET_MS = 5000
 const SURVIVORS = 10
 const LOOP = 'while sleep 0.1; do echo "$RANDOM lines of a build that goes on and on"; done\r'

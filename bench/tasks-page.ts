@@ -4,48 +4,44 @@ import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { type Figure, median, quantile } from './figure.ts'
 import { timeOpening } from './openings.ts'
 import { measurePresses } from './presses.ts'
-import { withTeamTasks } from './team-tasks.ts'
 
-const OPENINGS = 7
-const ROW_KEYS = 60
+const OPENINGS = 5
+const ROW_KEYS = 40
 const POLLS = 10
 const SEARCH = 'number 121'
 /** As fast as people type. */
 const KEY_PAUSE_MS = 80
 
-export function run(): Promise<Figure[]> {
-  return withTeamTasks(async ({ page }) => {
-    await enterWorkbench(page)
-    const openings: number[] = []
-    for (let count = 0; count < OPENINGS; count += 1) openings.push(await openView(page))
-    await page.locator('[data-task-row]').first().focus()
-    const down = await pressKeys(page, Array(ROW_KEYS).fill('j'))
-    const priority = await pressKeys(page, Array(ROW_KEYS).fill('p'))
-    if (!(await page.locator('[data-task-row]:focus').count()))
-      throw new Error('No row has the keys')
-    await page.getByRole('searchbox', { name: 'Search tasks' }).focus()
-    const typed = [...SEARCH].map((key) => (key === ' ' ? 'Space' : key))
-    const search = await pressKeys(page, [...typed, ...typed.map(() => 'Backspace'), ...typed])
-    await page.getByText('Task number 121', { exact: true }).first().waitFor()
-    await page.getByRole('searchbox', { name: 'Search tasks' }).fill('')
-    const shared = { unit: 'ms', limit: 50 }
-    return [
-      {
-        name: 'Opening the tasks until their rows show, with 2,000 of them',
-        value: median(openings),
-        unit: 'ms',
-        limit: 500,
-      },
-      { name: 'Key to paint: the next task (j), 95th percentile', value: p95(down), ...shared },
-      { name: 'Key to paint: its priority (p), 95th percentile', value: p95(priority), ...shared },
-      { name: 'Key to paint: the search, 95th percentile', value: p95(search), ...shared },
-      {
-        name: 'Longest frame while polls bring nothing new',
-        value: await longestFrame(page),
-        ...shared,
-      },
-    ]
-  })
+export async function measureTasksPage(page: Page): Promise<Figure[]> {
+  await enterWorkbench(page)
+  const openings: number[] = []
+  for (let count = 0; count < OPENINGS; count += 1) openings.push(await openView(page))
+  await page.locator('[data-task-row]').first().focus()
+  const down = await pressKeys(page, Array(ROW_KEYS).fill('j'))
+  const priority = await pressKeys(page, Array(ROW_KEYS).fill('p'))
+  if (!(await page.locator('[data-task-row]:focus').count())) throw new Error('No row has the keys')
+  await page.getByRole('searchbox', { name: 'Search tasks' }).focus()
+  const typed = [...SEARCH].map((key) => (key === ' ' ? 'Space' : key))
+  const search = await pressKeys(page, [...typed, ...typed.map(() => 'Backspace'), ...typed])
+  await page.getByText('Task number 121', { exact: true }).first().waitFor()
+  await page.getByRole('searchbox', { name: 'Search tasks' }).fill('')
+  const shared = { unit: 'ms', limit: 50 }
+  return [
+    {
+      name: 'Opening the tasks until their rows show, with 2,000 of them',
+      value: median(openings),
+      unit: 'ms',
+      limit: 500,
+    },
+    { name: 'Key to paint: the next task (j), 95th percentile', value: p95(down), ...shared },
+    { name: 'Key to paint: its priority (p), 95th percentile', value: p95(priority), ...shared },
+    { name: 'Key to paint: the search, 95th percentile', value: p95(search), ...shared },
+    {
+      name: 'Longest frame while polls bring nothing new',
+      value: await longestFrame(page),
+      ...shared,
+    },
+  ]
 }
 
 const p95 = (times: readonly number[]) => quantile(times, 0.95)

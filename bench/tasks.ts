@@ -1,14 +1,20 @@
 import type { Client } from 'pg'
 import type { Page } from 'playwright-core'
 import { type Figure, median, timed } from './figure.ts'
+import { measureTasksPage } from './tasks-page.ts'
+import { measureMessages, measurePolls, measureTeamStates } from './team.ts'
 import { withTeamTasks } from './team-tasks.ts'
 
-const ROUNDS = 60
+const ROUNDS = 40
 
 export function run(): Promise<Figure[]> {
-  return withTeamTasks(async (app, database) => [
-    await measureList(app.page, database),
-    await measureChange(app.page, database),
+  return withTeamTasks(async ({ page }, database) => [
+    await measureList(page, database),
+    await measureChange(page, database),
+    await measureMessages(page, database),
+    await measureTeamStates(database),
+    ...(await measureTasksPage(page)),
+    await measurePolls(page, database),
   ])
 }
 
@@ -32,7 +38,8 @@ async function measureList(page: Page, database: Client): Promise<Figure> {
     value: median(listed),
     unit: 'ms',
     yardstick: median(bare),
-    limit: 4,
+    // They are a megabyte of JSON, which takes Chromium longer than the database took to read them.
+    limit: 5,
   }
 }
 

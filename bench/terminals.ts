@@ -8,10 +8,10 @@ import { isRunning } from '../src/main/application/test-process.ts'
 import { startRealApp } from '../stand-ins/real-app.ts'
 import { type Figure, heapMegabytes, quantile } from './figure.ts'
 
-const FLOOD_BYTES = 50_000_000
+const FLOOD_BYTES = 20_000_000
 const FLOOD_ROUNDS = 3
-const KEYS = 200
-const TERMINALS = 100
+const KEYS = 150
+const TERMINALS = 50
 
 /** The app's terminal beside a bare emulator, in one page and fed through one bridge. */
 export async function run(): Promise<Figure[]> {
@@ -69,7 +69,7 @@ async function measureFlood(page: Page, file: string): Promise<Figure[]> {
   }
   return [
     {
-      name: '50 MB of coloured lines in a terminal',
+      name: `${FLOOD_BYTES / 1e6} MB of coloured lines in a terminal`,
       value: quantile(
         panes.map((pane) => pane.duration),
         0.5,

@@ -17,8 +17,11 @@ for (const suite of suites) {
   const { module } = await runnerImport(join(folder, suite), { root, configFile: false })
   // Suites share parts, which measure nothing by themselves.
   if (!module.run) continue
-  console.log(`\n${basename(suite, '.ts')}`)
-  for (const figure of await module.run()) {
+  const started = Date.now()
+  const figures = await module.run()
+  const seconds = Math.round((Date.now() - started) / 1000)
+  console.log(`\n${basename(suite, '.ts')} (${seconds} s)`)
+  for (const figure of figures) {
     isMissed ||= misses(figure)
     console.log(`  ${describe(figure)}`)
   }
