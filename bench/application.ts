@@ -10,7 +10,7 @@ import { findFreePort } from '../src/host/test-port.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { launchApp } from '../stand-ins/real-app.ts'
-import { type Figure, median, residentMegabytes } from './figure.ts'
+import { type Figure, median, residentMegabytes, timed } from './figure.ts'
 
 const STARTS = 5
 const ROUND_TRIPS = 1000
@@ -213,13 +213,17 @@ async function measureBarePipe(profile: string): Promise<number> {
     const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
     const page = devTools.session(sessionId)
     const expression = `void ${JSON.stringify(LINE.repeat(64 * 25))}`
-    let left = (PUSHES * PUSHED_TEXT.length) / expression.length
-    const started = performance.now()
     const sendAll = async () => {
-      for (; left > 0; left -= 1) await page.send('Runtime.evaluate', { expression, silent: true })
+      let left = (PUSHES * PUSHED_TEXT.length) / expression.length
+      const sendInTurn = async () => {
+        for (; left > 0; left -= 1)
+          await page.send('Runtime.evaluate', { expression, silent: true })
+      }
+      await Promise.all(Array.from({ length: 64 }, sendInTurn))
     }
-    await Promise.all(Array.from({ length: 64 }, sendAll))
-    return (PUSHES * PUSHED_TEXT.length) / 1000 / (performance.now() - started)
+    // A Chromium that has just started is slower.
+    await sendAll()
+    return (PUSHES * PUSHED_TEXT.length) / 1000 / (await timed(sendAll))
   } finally {
     kill()
     await ended
