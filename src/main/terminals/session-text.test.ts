@@ -171,3 +171,19 @@ test('a hostile file holds up nothing', async () => {
   await text.write('done')
   expect(text.lines()).toEqual([...Array(7).fill('word'), 'done'])
 })
+
+test('the end of a flood that came at once follows a gap, whole lines only', async () => {
+  const lines = (from: number, count: number) =>
+    Array.from({ length: count }, (_, index) => `\x1b[32mline\x1b[0m ${from + index}\r\n`).join('')
+  await text.write(lines(0, 50_000))
+  const flood = lines(50_000, 50_000)
+  const colour = 3
+  await text.write(flood.slice(0, colour))
+  expect(text.isFlood(flood.slice(colour))).toBe(true)
+  await text.writeEnd(flood.slice(colour))
+  const kept = text.lines()
+  const end = kept.slice(kept.indexOf('[…]') + 2, -1)
+  expect(end.length).toBeGreaterThan(900)
+  expect(end).toEqual(end.map((_, index) => `line ${100_000 - end.length + index}`))
+  expect(text.isFlood(`${flood}\x1b[H`.padEnd(2 * flood.length))).toBe(false)
+})

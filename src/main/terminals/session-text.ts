@@ -11,8 +11,11 @@ export interface TerminalSize {
 }
 
 const SCROLLBACK_LINES = 1000
-/** Once the text is full, most of a flood passes unread. */
-const FLOOD_UNITS = 256 * 1024
+/** No more is read of a flood once the text is full: the terminal itself needs the processor. */
+const FLOOD_UNITS = 128 * 1024
+/** All but colours leaves its mark on what comes later. The last one may still be on its way. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: escape sequences begin with one.
+const DRAWS = /\x1b(?!\[[\d;:]*(?:m|$)|$)/
 /** What a program draws between two marks is shown at once. */
 const DRAWING_END = '\x1b[?2026l'
 
@@ -138,6 +141,20 @@ export function createSessionText(size: TerminalSize, earlier: readonly string[]
   }
 
   return {
+    /** Whether nobody will keep more than the end. */
+    isFlood: (output: string) =>
+      kept.isFull() && isNormal() && output.length > FLOOD_UNITS && !DRAWS.test(output),
+
+    async writeEnd(flood: string): Promise<void> {
+      // A colour may have begun before.
+      const begun = flood.indexOf('\n') + 1
+      await parse(flood.slice(0, begun))
+      markKept(normal.baseY + normal.cursorY)
+      kept.forgetEnd()
+      const end = flood.indexOf('\n', flood.length - FLOOD_UNITS) + 1
+      await read(flood.slice(end || begun))
+    },
+
     /** Takes what was printed at once, which is a drawing or several. */
     async write(output: string): Promise<void> {
       const drawings = output.split(DRAWING_END)

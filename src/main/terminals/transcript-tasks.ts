@@ -46,10 +46,15 @@ export function createTranscriptTasks(clock: Clock) {
     /** Answers the last lines of the screen. */
     async change(session: TranscriptSession, changes: readonly SessionChange[]): Promise<string> {
       const { text, file } = transcripts.get(session.file) ?? begin(session)
-      for (const change of changes) {
-        if (change === null) text.leaveOut()
-        else if (typeof change === 'string') await text.write(change)
-        else text.resize(change)
+      const printed = changes.every((change) => typeof change === 'string') ? changes.join('') : ''
+      if (text.isFlood(printed)) {
+        await text.writeEnd(printed)
+      } else {
+        for (const change of changes) {
+          if (change === null) text.leaveOut()
+          else if (typeof change === 'string') await text.write(change)
+          else text.resize(change)
+        }
       }
       file.grew()
       return lastLines(text.rest())

@@ -61,7 +61,7 @@ test('what one worker kept, the next one finishes', async () => {
   await expect.poll(keptLater).toContain('first')
   worker.loseAll()
   transcripts.captureAppend('session', 'second\r\n')
-  await clock.advance(100)
+  await clock.advance(1000)
   worker.loseAll()
   transcripts.captureAppend('session', 'last\r\n')
   transcripts.captureFlush('session', 0)

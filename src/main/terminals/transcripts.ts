@@ -18,8 +18,8 @@ const CONTEXT_FIELDS = [
   'gridLabel',
 ] as const
 
-/** Messages cost more than their text. */
-const TELL_AFTER_MS = 100
+/** Messages cost more than their text, and of a flood that waited most can be left out. */
+const TELL_AFTER_MS = 250
 /** What a program draws at once arrives without a pause. */
 const DRAWING_PAUSE_MS = 4
 /** In UTF-16 units. A flood may come faster than it is read. */
