@@ -82,7 +82,7 @@ export function startChromium(options: ChromiumOptions): Chromium {
       ...QUIETLY,
       ...WORKING,
       `--class=${options.appId}`,
-      '--remote-debugging-pipe',
+      '--remote-debugging-pipe=cbor',
       ...(options.debugPort ? [`--remote-debugging-port=${options.debugPort}`] : []),
       // On a screen the size would be forced on popouts too.
       ...(options.isHeadless ? ['--headless', '--window-size=1500,940'] : []),

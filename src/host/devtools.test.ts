@@ -1,5 +1,6 @@
 import { PassThrough } from 'node:stream'
 import { expect, test } from 'vitest'
+import { writeMessage } from './cbor.ts'
 import { connectDevTools } from './devtools.ts'
 
 test('a flood of messages keeps its order and lets other work in between', async () => {
@@ -20,9 +21,9 @@ test('a flood of messages keeps its order and lets other work in between', async
       if (heard.length === wanted.length) done()
     })
     const messages = wanted.map((executionContextId) =>
-      JSON.stringify({ method: 'Runtime.bindingCalled', params: { executionContextId } }),
+      writeMessage({ method: 'Runtime.bindingCalled', params: { executionContextId } }),
     )
-    const flood = Buffer.from(`${messages.join('\0')}\0`)
+    const flood = Buffer.concat(messages)
     // The second piece begins in the middle of a message.
     output.write(flood.subarray(0, 1000))
     output.write(flood.subarray(1000))
