@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { openView } from '../stand-ins/open-view.ts'
+import { openWindow } from '../stand-ins/open-window.ts'
 import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 import { claudeReply, createStandInAgents } from '../stand-ins/stand-in-agents.ts'
 
@@ -21,8 +22,8 @@ afterAll(async () => {
   agents.remove()
 })
 
-const enter = (room: string) =>
-  page.getByRole('navigation', { name: 'Chats' }).getByRole('button', { name: room }).click()
+const enter = (room: string, window = page) =>
+  window.getByRole('navigation', { name: 'Chats' }).getByRole('button', { name: room }).click()
 
 test('the seats answer by name, while the operator talks to one of them alone', async () => {
   const round = '@@seat:penfra@@\nNot before April.\n\n@@seat:truvo@@\nWe lose **eleven** seats.'
@@ -105,4 +106,35 @@ test('a plan becomes work in sight that reports back, and so does the next after
   await page.getByRole('region', { name: 'Page written' }).waitFor()
   await page.getByText('Session ended.').waitFor()
   await seeBuildThrough('Page written anew')
+})
+
+test('what is said in two windows stands in both, also what one of them says into a reply', async () => {
+  const other = await openWindow(page)
+  onTestFinished(() => other.close())
+  await openView(other, 'Boardroom')
+  const windows = [page, other]
+  for (const window of windows) await enter('Lumo', window)
+  const ask = async (window: Page, text: string) => {
+    await window.getByRole('textbox', { name: 'Message to Lumo' }).fill(text)
+    await window.keyboard.press('Enter')
+  }
+  const log = (window: Page) => window.getByRole('log', { name: 'Conversation with Lumo' })
+  const said = (window: Page) => log(window).locator('p').allInnerTexts()
+
+  agents.play(
+    'claude',
+    claudeReply('A vase.'),
+    claudeReply('Blue, as last year.', { pauseMs: 500 }),
+  )
+  await ask(page, 'What next?')
+  await log(page).getByText('A vase.').waitFor()
+  await ask(other, 'Which colour?')
+  await log(other).getByText('Blue,').waitFor()
+  await ask(page, 'And when?')
+  await log(page).getByText('Lumo is already replying in another open chat.').waitFor()
+  const talk = ['What next?', 'A vase.', 'Which colour?', 'Blue, as last year.', 'And when?']
+  for (const window of windows) await expect.poll(() => said(window)).toEqual(talk)
+
+  await other.getByRole('button', { name: 'New chat' }).click()
+  for (const window of windows) await log(window).getByText('Talk to Lumo').waitFor()
 })

@@ -13,6 +13,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { openView } from '../stand-ins/open-view.ts'
+import { openWindow } from '../stand-ins/open-window.ts'
 import { launchApp } from '../stand-ins/real-app.ts'
 
 /** Near the size up to which files open. */
@@ -94,18 +95,6 @@ test('two windows share what is chosen in either, and each has a layout of its o
 })
 
 const tabs = (page: Page) => page.locator('[data-dock="top"]').getByRole('tab')
-
-/** By Chromium's own key, which a page without a visible window can't press. */
-async function openWindow(page: Page): Promise<Page> {
-  const browser = page.context().browser()!
-  const opened = page.context().waitForEvent('page', (one) => one.url().endsWith('/index.html'))
-  await (await browser.newBrowserCDPSession()).send('Target.createTarget', {
-    url: 'chrome://newtab',
-  })
-  const other = await opened
-  await other.locator('.agent-grid-viewport').waitFor()
-  return other
-}
 
 async function saveView(page: Page, name: string): Promise<void> {
   await page.getByRole('button', { name: /^Views/ }).click()

@@ -1,73 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import type { PageStateAnswer, PageStateChange, SharedText } from '../shared/page-state/types.ts'
-import { applyDifference } from '../shared/text-difference.ts'
-import { createPageState } from './create-page-state.ts'
+import { createMain, openPage } from './test-page-state.ts'
 
 vi.useFakeTimers()
 const EDIT = 'orrelin-os.unsaved-edit.v1:/business/plan.md'
-
-type Hear = (change: SharedText) => void
-
-/** Main, as far as a page can tell; `answers` are given before its own. */
-function createMain(texts: [string, string][] = [], items: [string, string][] = []) {
-  const kept = new Map([...texts, ...items])
-  const ids = new Map<string, string>()
-  const answers: PageStateAnswer[] = []
-  const sent: (PageStateChange | null)[] = []
-  const pages = new Set<Hear>()
-  return {
-    kept,
-    ids,
-    answers,
-    sent,
-    pages,
-    openPageState: async () => ({ texts, items: items.map(([key]) => key) }),
-    readPageState: async (key: string) => kept.get(key) ?? null,
-    async changePageState(
-      key: string,
-      change: PageStateChange | null,
-      from?: Hear,
-    ): Promise<PageStateAnswer> {
-      sent.push(change)
-      const answer = answers.shift()
-      if (answer) return answer
-      if (!change) {
-        kept.delete(key)
-        for (const hear of pages) if (hear !== from) hear({ key, text: null })
-      } else if (change.after && change.after !== ids.get(key)) {
-        return { ok: false, error: { kind: 'unknown-base', message: '' } }
-      } else {
-        kept.set(key, applyDifference(change.after ? kept.get(key)! : '', change))
-        ids.set(key, change.id)
-      }
-      return { ok: true }
-    },
-    async changeSharedText(key: string, before: string | null, after: string | null, from?: Hear) {
-      const now = kept.get(key) ?? null
-      if (now !== before) return now
-      if (after === null) kept.delete(key)
-      else kept.set(key, after)
-      for (const hear of pages) if (hear !== from) hear({ key, text: after })
-      return after
-    },
-  }
-}
-
-async function openPage(main = createMain()) {
-  let own: Hear | undefined
-  const state = createPageState({
-    ...main,
-    changePageState: (key, change) => main.changePageState(key, change, own),
-    changeSharedText: (key, before, after) => main.changeSharedText(key, before, after, own),
-    onSharedTextChanged(hear) {
-      own = hear
-      main.pages.add(hear)
-      return () => {}
-    },
-  })
-  await state.opened
-  return { main, state }
-}
 
 test('who types without resting has all but the last second kept, by small changes', async () => {
   const { main, state } = await openPage()

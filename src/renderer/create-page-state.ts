@@ -1,12 +1,12 @@
 import type { KelvoOS } from '../shared/channels/bridge.ts'
-import { type ItemKey, isItemKey } from '../shared/page-state/types.ts'
+import { type ItemKey, isConversation, isItemKey } from '../shared/page-state/types.ts'
 import { createKeptItems } from './kept-items.ts'
 import { createSharedTexts, type TextChange } from './shared-texts.ts'
 import { storedKeys } from './widgets/page-storage.ts'
 
 /** Keeps what is written within a second. */
 export interface PageStorage {
-  /** For texts; items are loaded. */
+  /** For texts; items are loaded first. */
   read(key: string): string | null
   /** A function makes its text only when it is sent, read or flushed. */
   write(key: string, text: string | (() => string)): void
@@ -38,8 +38,8 @@ type Bridge = Pick<KelvoOS, 'openPageState' | 'onSharedTextChanged'> &
 
 /**
  * What must not be lost: the main process writes it as carefully as saved files. All windows share
- * the short texts; items are long and loaded one by one. What was in the browser's own storage under
- * a key moves over when the key is first read.
+ * short texts and conversations; other items are loaded by whoever writes them. What was in the
+ * browser's own storage under a key moves over when the key is first read.
  */
 export function createPageState(bridge: Bridge): PageState {
   const listeners = new Set<() => void>()
@@ -48,18 +48,20 @@ export function createPageState(bridge: Bridge): PageState {
   }
   const texts = createSharedTexts(bridge, tell)
   const items = createKeptItems(bridge, tell)
+  const isOwned = (key: string) => isItemKey(key) && !isConversation(key)
+  const partOf = (key: string) => (isOwned(key) ? items : texts)
   bridge.onSharedTextChanged(({ key, text }) => {
-    if (isItemKey(key)) items.hearRemoved(key)
+    if (isOwned(key)) items.hearRemoved(key)
     else texts.hear(key, text)
   })
-  const partOf = (key: string) => (isItemKey(key) ? items : texts)
   const knownKeys = () => [...texts.keys(), ...items.keys()]
   const has = (key: string) => partOf(key).has(key)
 
   return {
     opened: bridge.openPageState().then(
       (kept) => {
-        items.hear(kept.items)
+        items.hear(kept.items.filter(isOwned))
+        for (const key of kept.items) if (!isOwned(key)) texts.expect(key)
         for (const [key, text] of kept.texts) texts.hear(key, text)
       },
       (error) => console.error('[orrelin-os] Kept page state could not be read', error),
@@ -74,7 +76,7 @@ export function createPageState(bridge: Bridge): PageState {
     },
     has,
     keys: () => [...new Set([...knownKeys(), ...storedKeys()])].filter(has),
-    load: items.load,
+    load: (key) => partOf(key).load(key),
     failure: items.failure,
     subscribe(listener) {
       listeners.add(listener)

@@ -7,6 +7,7 @@ export type { PageState, PageStorage } from './create-page-state.ts'
 export const pageState = createPageState(kelvoOS)
 
 // A reload hears no more of its old document once that is hidden; a closed window has no other event.
-for (const event of ['beforeunload', 'pagehide']) {
+// Who turns to another window goes on there with what was written here.
+for (const event of ['beforeunload', 'pagehide', 'blur']) {
   window.addEventListener(event, pageState.flushAll)
 }

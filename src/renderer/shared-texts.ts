@@ -8,8 +8,8 @@ const RETRY_DELAY_MS = 5000
 export type TextChange = (text: string | null) => string | null
 
 interface Entry {
-  /** What main has, as this page last heard. */
-  kept: string | null
+  /** What main has, as this page last heard; undefined while it has something that wasn't loaded. */
+  kept: string | null | undefined
   /** Made here since. Each is made again when another window was faster. */
   changes: TextChange[]
   /** What they come to; undefined until somebody asks. */
@@ -20,15 +20,15 @@ interface Entry {
   restsUntil: number
 }
 
-type Bridge = Pick<KelvoOS, 'changeSharedText'>
+type Bridge = Pick<KelvoOS, 'changeSharedText' | 'readPageState'>
 
-/** Short texts that all windows share. The main process takes one change after the other. */
+/** Texts that all windows share. The main process takes one change after the other. */
 export function createSharedTexts(bridge: Bridge, tell: () => void) {
   const entries = new Map<string, Entry>()
 
-  function add(key: string): Entry {
+  function add(key: string, kept: Entry['kept']): Entry {
     const entry: Entry = {
-      kept: null,
+      kept,
       changes: [],
       text: undefined,
       sending: null,
@@ -43,7 +43,7 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
   function entryOf(key: string): Entry {
     const known = entries.get(key)
     if (known) return known
-    const entry = add(key)
+    const entry = add(key, null)
     const former = readStored(key)
     if (former === null) return entry
     entry.changes.push(() => former)
@@ -52,7 +52,7 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
   }
 
   function hear(key: string, text: string | null): void {
-    const entry = entries.get(key) ?? add(key)
+    const entry = entries.get(key) ?? add(key, null)
     entry.kept = text
     entry.text = undefined
     tell()
@@ -60,7 +60,7 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
 
   function textOf(entry: Entry): string | null {
     if (entry.text === undefined) {
-      entry.text = entry.changes.reduce((text, change) => change(text), entry.kept)
+      entry.text = entry.changes.reduce((text, change) => change(text), entry.kept ?? null)
     }
     return entry.text
   }
@@ -89,7 +89,8 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
     entry.sending = sending
     entry.restsUntil = performance.now() + REST_MS
     try {
-      const now = text === entry.kept ? text : await bridge.changeSharedText(key, entry.kept, text)
+      const { kept } = entry
+      const now = text === kept ? text : await bridge.changeSharedText(key, kept ?? null, text)
       entry.sending = null
       if (now === text) {
         entry.kept = now
@@ -125,6 +126,17 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
 
   return {
     hear,
+    /** Main has a text that is too long to be loaded before it is needed. */
+    expect: (key: string) => void add(key, undefined),
+    async load(key: string): Promise<string | null> {
+      const entry = entryOf(key)
+      if (entry.kept === undefined) {
+        const text = await bridge.readPageState(key).catch(() => undefined)
+        // What was heard meanwhile is newer.
+        if (entry.kept === undefined && text !== undefined) hear(key, text)
+      }
+      return read(key)
+    },
     read,
     change,
     write,
@@ -136,7 +148,10 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
       if (entry.sending) void bridge.changeSharedText(key, entry.sending.text, textOf(entry))
       else void send(key, entry)
     },
-    has: (key: string) => read(key) !== null,
+    has(key: string): boolean {
+      const { kept, changes } = entryOf(key)
+      return (kept === undefined && changes.length === 0) || read(key) !== null
+    },
     keys: () => [...entries.keys()],
   }
 }

@@ -48,6 +48,18 @@ export function createKeptTexts(files: KeptFiles, limits: KeptLimits) {
       console.error(`[orrelin-os] Kept page state can't be read: ${errorMessage(error)}`)
     })
 
+  async function read(key: string): Promise<string | null> {
+    await listed
+    const entry = kept.get(key)
+    if (!entry) return null
+    if (entry.text === undefined) {
+      const text = await files.read(key)
+      // It may have changed meanwhile.
+      if (entry.text === undefined) entry.text = text
+    }
+    return entry.text
+  }
+
   function write(key: string, entry: Kept): Promise<void> {
     entry.isWritten = false
     if (isStopping) writeNow(key, entry)
@@ -117,11 +129,7 @@ export function createKeptTexts(files: KeptFiles, limits: KeptLimits) {
       }
     },
 
-    async read(key: string): Promise<string | null> {
-      await listed
-      const entry = kept.get(key)
-      return entry && entry.text === undefined ? files.read(key) : (entry?.text ?? null)
-    },
+    read,
 
     /** Answers once the change is on disk. */
     async change(key: string, change: PageStateChange | null): Promise<PageStateAnswer> {
@@ -146,7 +154,7 @@ export function createKeptTexts(files: KeptFiles, limits: KeptLimits) {
 
     /** Null stands for no text. Answers what holds, and writes it soon after. */
     async replace(key: string, before: string | null, after: string | null) {
-      await listed
+      await read(key)
       const now = kept.get(key)?.text ?? null
       if (now !== before || now === after) return now
       const refused = after === null ? null : refusal(key, after.length)

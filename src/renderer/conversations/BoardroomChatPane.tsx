@@ -8,7 +8,7 @@ import { useStore } from '../workbench/store.ts'
 import { refreshRequest, useRequest } from '../workbench/use-request.ts'
 import { BoardroomMessages } from './BoardroomMessages.tsx'
 import { createBoardroomRoom } from './boardroom-room.ts'
-import { DraftComposer, useEntry, useFocusOnEntry } from './DraftComposer.tsx'
+import { DraftComposer, useFocusOnEntry } from './DraftComposer.tsx'
 import type { RoomProps } from './PersonaChatRoom.tsx'
 import styles from './RoomFrame.module.css'
 import { EmptyRoom, RoomFrame } from './RoomFrame.tsx'
@@ -47,7 +47,6 @@ export function BoardroomChatPane({ active, workspace, persona, onActivity }: Ro
     [room, onActivity],
   )
   useEffect(() => void room.enter(), [room])
-  useEntry(active, room.load)
 
   function send(text?: string): void {
     goToEnd()

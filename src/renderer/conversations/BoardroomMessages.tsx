@@ -14,7 +14,8 @@ import { seatDescriptor } from './rooms.ts'
 export function BoardroomMessages({ room }: { room: BoardroomRoom }) {
   const messages = useStore(room.conversation.state, (state) => state.messages)
   const isReplying = useStore(room.state, (state) => state.isReplying)
-  const bare = isReplying ? null : questionWithoutReply(messages)
+  const { isFromElsewhere } = room.conversation
+  const bare = isReplying ? null : questionWithoutReply(messages, isFromElsewhere)
   return (
     <>
       {messages.map((message) => {

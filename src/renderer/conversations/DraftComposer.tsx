@@ -1,6 +1,5 @@
-import { type ComponentProps, type RefObject, useEffect } from 'react'
+import { type ComponentProps, type RefObject, useEffect, useSyncExternalStore } from 'react'
 import { Composer } from '../widgets/Composer.tsx'
-import { useStore } from '../workbench/store.ts'
 import type { Draft } from './draft.ts'
 
 type DraftComposerProps = Omit<ComponentProps<typeof Composer>, 'text' | 'onText'> & {
@@ -9,7 +8,7 @@ type DraftComposerProps = Omit<ComponentProps<typeof Composer>, 'text' | 'onText
 
 /** Draws nothing but itself at a key press, however long the conversation is. */
 export function DraftComposer({ draft, ...props }: DraftComposerProps) {
-  const text = useStore(draft.state, (state) => state.text)
+  const text = useSyncExternalStore(draft.subscribe, draft.text)
   return <Composer text={text} onText={draft.set} {...props} />
 }
 

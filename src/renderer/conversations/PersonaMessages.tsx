@@ -71,6 +71,7 @@ export function PersonaMessages({ room, persona, composer }: PersonaMessagesProp
             message={message}
             persona={persona}
             workbench={workbench?.msgId === message.id ? workbench : null}
+            isElsewhere={room.conversation.isFromElsewhere(message.id)}
             isCollapsed={isCollapsed}
             isSteered={mode === 'work'}
             onCollapse={(collapsed) => room.state.set({ isCollapsed: collapsed })}
@@ -88,7 +89,8 @@ export function PersonaMessages({ room, persona, composer }: PersonaMessagesProp
     }
   }
 
-  const bare = busy ? null : questionWithoutReply(messages)
+  const { isFromElsewhere } = room.conversation
+  const bare = busy ? null : questionWithoutReply(messages, isFromElsewhere)
   return (
     <>
       {messages.map((message) => (

@@ -6,13 +6,14 @@ import { TerminalPane } from '../terminals/TerminalPane.tsx'
 import { IconButton } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
 import { PanelSeenContext } from '../workbench/panel-seen.ts'
-import { OUTLIVES_PAGE, type Workbench } from './messages.ts'
+import { HAS_ENDED, OUTLIVES_PAGE, type Workbench } from './messages.ts'
 import type { RoomWorkbench } from './persona-room-state.ts'
 import type { ChatRoomDescriptor } from './rooms.ts'
 import styles from './WorkMessages.module.css'
 import { shortenWorkbenchPath } from './workbench-lane.ts'
 
 const SESSION_ENDED = 'Session ended. The transcript above carries what it reported back.'
+const SESSION_ELSEWHERE = 'This session was opened in another window.'
 const SESSION_LEFT = 'This session went on without its page: it moved to the agent grid.'
 
 interface WorkbenchCardProps {
@@ -20,6 +21,8 @@ interface WorkbenchCardProps {
   persona: ChatRoomDescriptor
   /** The session, when this message shows the room's latest. */
   workbench: RoomWorkbench | null
+  /** Another window launched it since this one was opened. */
+  isElsewhere: boolean
   isCollapsed: boolean
   /** What the operator writes below goes to the agent at work. */
   isSteered: boolean
@@ -35,7 +38,7 @@ export function PersonaChatRoomWorkbenchCard(props: WorkbenchCardProps) {
   const status = workbench?.status ?? 'ended'
   const isRunning = status !== 'ended'
   const isMirror = workbench?.owned === false
-  const isLeft = !workbench && message.meta === OUTLIVES_PAGE
+  const fate = workbench ? null : fateOf(message, props.isElsewhere)
   return (
     <section className={styles.card} aria-label={`${name}'s workbench`}>
       <header>
@@ -50,9 +53,7 @@ export function PersonaChatRoomWorkbenchCard(props: WorkbenchCardProps) {
             live elsewhere, viewing here
           </span>
         )}
-        <span className={classNames(styles.status, styles[status])}>
-          {isLeft ? 'moved' : status}
-        </span>
+        <span className={classNames(styles.status, styles[status])}>{fate?.status ?? status}</span>
         {isRunning && (
           <>
             <IconButton
@@ -100,10 +101,17 @@ export function PersonaChatRoomWorkbenchCard(props: WorkbenchCardProps) {
           </p>
         </div>
       ) : (
-        <p className={styles.caption}>{isLeft ? SESSION_LEFT : SESSION_ENDED}</p>
+        <p className={styles.caption}>{fate?.caption}</p>
       )}
     </section>
   )
+}
+
+/** Of a session that this page doesn't show. */
+function fateOf({ meta }: Workbench, isElsewhere: boolean): { status: string; caption: string } {
+  if (isElsewhere && meta !== HAS_ENDED) return { status: 'elsewhere', caption: SESSION_ELSEWHERE }
+  if (meta === OUTLIVES_PAGE) return { status: 'moved', caption: SESSION_LEFT }
+  return { status: 'ended', caption: SESSION_ENDED }
 }
 
 interface ScreenProps {

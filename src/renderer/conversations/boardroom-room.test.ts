@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { PageState } from '../create-page-state.ts'
+import type { TextChange } from '../shared-texts.ts'
 import { createBoardroomRoom } from './boardroom-room.ts'
 import { questionWithoutReply } from './messages.ts'
 
@@ -7,9 +8,10 @@ const kept = new Map<string, string>()
 const storage = {
   read: (key: string) => kept.get(key) ?? null,
   load: async (key: string) => kept.get(key) ?? null,
-  write: (key: string, text: string | (() => string)) =>
-    void kept.set(key, typeof text === 'string' ? text : text()),
+  write: (key: string, text: string) => void kept.set(key, text),
+  change: (key: string, next: TextChange) => void kept.set(key, next(kept.get(key) ?? null)!),
   remove: (key: string) => void kept.delete(key),
+  subscribe: () => {},
 } as unknown as PageState
 
 async function enter(id: string) {
@@ -26,7 +28,6 @@ test('whoever comes back to a room that was begun anew is welcomed', async () =>
   const room = await enter('shop')
   expect(room.said()).toEqual(['@@seat:oskin@@\nWelco'])
   room.startAnew()
-  await room.load()
   expect(room.said()).toEqual([])
   expect((await enter('shop')).said()).toHaveLength(1)
 })
@@ -38,9 +39,9 @@ test('a question whose reply went with the page can be asked again', async () =>
     kept.get('orrelin.chat.v1.agent.boardroom.before')!,
   )
   const room = await enter('after')
-  const question = questionWithoutReply(room.conversation.messages())
+  const question = questionWithoutReply(room.conversation.messages(), () => false)
   room.answer(question!.text)
   expect(room.chatSend).toHaveBeenCalledWith(expect.objectContaining({ prompt: 'A second kiln?' }))
   expect(room.said()).toHaveLength(3)
-  expect(questionWithoutReply(room.conversation.messages())).toBeNull()
+  expect(questionWithoutReply(room.conversation.messages(), () => false)).toBeNull()
 })

@@ -6,7 +6,7 @@ import { shareConversation } from './conversation.ts'
 import { createDraft } from './draft.ts'
 import { newQuestion, newReply } from './messages.ts'
 import { settleReply } from './reply.ts'
-import { chatTranscriptKey, loadPersonaChatTranscript } from './transcript.ts'
+import { chatTranscriptKey } from './transcript.ts'
 import { createTurnLane, type Turn } from './turn-lane.ts'
 
 const WELCOME = `@@seat:oskin@@
@@ -52,13 +52,6 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
     turns.stop((turn) => ({ ...turn, reply: settleReply(turn.reply, { meta: 'stopped' }) }))
   }
 
-  /** Shows what is kept, also what another window added. */
-  async function load(): Promise<void> {
-    draft.refresh()
-    if (conversation.isLoaded()) return conversation.refresh()
-    conversation.open(await loadPersonaChatTranscript(storage, key, []))
-  }
-
   /** To the last question of the conversation. */
   function answer(question: string): void {
     const reply = newReply({ pending: true })
@@ -72,12 +65,11 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
     conversation,
     draft,
     stop,
-    load,
     /** Whoever comes to an empty room is welcomed, also after "New chat". */
     async enter(): Promise<void> {
-      await load()
+      await conversation.load()
       const isEmpty = conversation.messages().length === 0 && !conversation.sessionId()
-      if (isEmpty) conversation.append(newReply({ text: WELCOME }))
+      if (isEmpty) conversation.append(newReply({ id: 'welcome', text: WELCOME }))
     },
     answer,
     async send(words = draft.text()): Promise<void> {
@@ -85,7 +77,7 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
       if (!text || state.get().isReplying) return
       if (words === draft.text()) draft.set('')
       state.set({ isReplying: true })
-      if (!conversation.isLoaded()) await load()
+      if (!conversation.isLoaded()) await conversation.load()
       conversation.append(newQuestion(text))
       answer(text)
     },

@@ -46,6 +46,7 @@ export interface Spec extends Entry {
 
 /** Of a work session that may have gone on when its page went. */
 export const OUTLIVES_PAGE = 'outlives its page'
+export const HAS_ENDED = 'session ended'
 
 /** Where a work session was shown, or still is. */
 export interface Workbench extends Entry {
@@ -101,10 +102,13 @@ export function saysNothing(message: ChatMessage): boolean {
   return !(`${text}${live}${error}${meta}`.trim() || tools.length > 0 || suggest || laneHint)
 }
 
-/** The last question, when its reply went with the page. */
-export function questionWithoutReply(messages: readonly ChatMessage[]): Question | null {
+/** The last question, when its reply went with the page. That of another window may still come. */
+export function questionWithoutReply(
+  messages: readonly ChatMessage[],
+  isFromElsewhere: (id: string) => boolean,
+): Question | null {
   const last = messages.at(-1)
-  if (last?.kind !== 'question') return null
+  if (last?.kind !== 'question' || isFromElsewhere(last.id)) return null
   return last.mode === 'work' || last.mode === 'forward' ? null : last
 }
 

@@ -3,26 +3,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import type { ChatEvent, ChatEventPush } from '../../shared/conversations/chat-events.ts'
 import type { NotificationItem } from '../../shared/notifications/types.ts'
-import type { PageState } from '../create-page-state.ts'
+import { pageState } from '../page-state.ts'
 import { storeWorkHandoff } from '../workbench/chat-hand-off.ts'
 import { findCompletions } from './completions.ts'
 import { OUTLIVES_PAGE, type Spec } from './messages.ts'
 import { createPersonaRoom } from './persona-room.ts'
 import { createPersonaWorkbenches } from './workbenches.ts'
 
-const kept = vi.hoisted(() => {
-  const texts = new Map<string, string>()
-  const storage = {
-    read: (key: string) => texts.get(key) ?? null,
-    load: async (key: string) => texts.get(key) ?? null,
-    write: (key: string, text: string | (() => string)) =>
-      void texts.set(key, typeof text === 'string' ? text : text()),
-    remove: (key: string) => void texts.delete(key),
-  }
-  return { texts, storage }
-})
 vi.mock('../bridge.ts', () => ({ kelvoOS: {} }))
-vi.mock('../page-state.ts', () => ({ pageState: kept.storage }))
 vi.useFakeTimers({ now: new Date('2030-03-05T09:30:15.700Z') })
 
 const SESSION = {
@@ -77,7 +65,7 @@ function openPage() {
     async enter() {
       const room = createPersonaRoom({
         bridge: bridge as unknown as KelvoOS,
-        storage: kept.storage as unknown as PageState,
+        storage: pageState,
         workbenches,
         confirmClose,
         isAsked,
@@ -239,12 +227,12 @@ test('what another window adds stays, and so does the place where the agent work
   await launch(room)
   const said = { id: 'm1', role: 'user', text: 'Said elsewhere' }
   const key = `orrelin.chat.v1.agent.hadrel.${page.workspace.id}`
-  kept.texts.set(key, JSON.stringify({ v: 1, sessionId: null, msgs: [said] }))
+  pageState.write(key, JSON.stringify({ v: 1, sessionId: null, msgs: [said] }))
   page.items.push(done())
   await room.work.collect()
   const kinds = ['question', 'workbench', 'completion']
   expect(room.conversation.messages().map(({ kind }) => kind)).toEqual(kinds)
-  expect(kept.texts.get(key)).toContain('Said elsewhere')
+  expect(pageState.read(key)).toContain('Said elsewhere')
 })
 
 test('a brief from another screen waits for its own room, and not for long', async () => {

@@ -8,7 +8,7 @@ import { createConsultLane } from './consult-lane.ts'
 import { shareConversation } from './conversation.ts'
 import { createDraft } from './draft.ts'
 import type { PersonaRoomParts, PersonaRoomState } from './persona-room-state.ts'
-import { chatTranscriptKey, loadPersonaChatTranscript } from './transcript.ts'
+import { chatTranscriptKey } from './transcript.ts'
 import { createWorkbenchLane } from './workbench-lane.ts'
 
 type RoomParts = Omit<PersonaRoomParts, 'state' | 'conversation' | 'draft'> & {
@@ -22,7 +22,7 @@ export function createPersonaRoom(given: RoomParts) {
   const key = keyOf(`agent.${persona.id}`)
   // Before every agent had a room, these were the conversations with the operations seat.
   const olderKeys = persona.id === 'oskin' ? [keyOf('board'), keyOf('')] : []
-  const conversation = shareConversation(storage, key)
+  const conversation = shareConversation(storage, key, given.workbenches.isLiveAt)
   const draft = createDraft(storage, workspace?.id, persona.id)
   const modeKey = chatModeKey(workspace?.id, persona.id)
   const state = createStore<PersonaRoomState>({
@@ -43,8 +43,7 @@ export function createPersonaRoom(given: RoomParts) {
   }
 
   async function load(): Promise<void> {
-    if (conversation.isLoaded()) await conversation.refresh(work.live()?.msgId)
-    else conversation.open(await loadPersonaChatTranscript(storage, key, olderKeys))
+    await conversation.load(olderKeys)
     work.follow()
   }
 
@@ -69,7 +68,6 @@ export function createPersonaRoom(given: RoomParts) {
     /** For whoever comes back to it. */
     activate(): void {
       void load()
-      draft.refresh()
       const brief = takeWorkHandoffBrief(persona.id, workspace?.id)
       if (brief === null) return
       setMode('work')

@@ -1,20 +1,13 @@
-import { expect, test } from 'vitest'
-import { createConversation } from './conversation.ts'
-import { newQuestion, newReply } from './messages.ts'
-import { formatTranscript, loadPersonaChatTranscript, parseTranscript } from './transcript.ts'
+import { expect, test, vi } from 'vitest'
+import { createMain, openPage } from '../test-page-state.ts'
+import { type Conversation, createConversation } from './conversation.ts'
+import { type ChatMessage, newQuestion, newReply } from './messages.ts'
+import { formatTranscript, parseTranscript } from './transcript.ts'
 
-/** Kept texts, as every window finds them. */
-function createStorage(texts: Record<string, string> = {}) {
-  const kept = new Map(Object.entries(texts))
-  return {
-    kept,
-    load: async (key: string) => kept.get(key) ?? null,
-    write: (key: string, text: string | (() => string)) =>
-      void kept.set(key, typeof text === 'string' ? text : text()),
-  }
-}
-
+vi.useFakeTimers()
 const KEY = 'orrelin.chat.v1.agent.oskin.shop'
+/** Until the windows have told each other everything. */
+const settled = () => vi.advanceTimersByTimeAsync(3000)
 
 test('what is damaged or foreign in a kept conversation goes, the rest is read', () => {
   const msgs = [
@@ -60,34 +53,72 @@ test('only an agent that was never talked to takes over an older conversation', 
   const empty = formatTranscript({ sessionId: '', messages: [] })
   const board = 'orrelin.chat.v1.agent.board'
   const bare = 'orrelin.chat.v1.bare'
-  const load = async (texts: Record<string, string>) =>
-    (await loadPersonaChatTranscript(createStorage(texts), KEY, [board, bare])).messages.length
-  expect(await load({ [board]: empty, [bare]: older })).toBe(1)
-  expect(await load({ [KEY]: empty, [bare]: older })).toBe(0)
-  expect(await load({ [KEY]: '{"v":1', [board]: older })).toBe(1)
+  async function load(texts: Record<string, string>) {
+    const { main, state } = await openPage(createMain([], Object.entries(texts)))
+    const conversation = createConversation(state, KEY)
+    await conversation.load([board, bare])
+    conversation.append(newQuestion('Now'))
+    await settled()
+    return parseTranscript(main.kept.get(KEY)!)!.messages.map(({ text }) => text)
+  }
+  expect(await load({ [board]: empty, [bare]: older })).toEqual(['Earlier', 'Now'])
+  expect(await load({ [KEY]: empty, [bare]: older })).toEqual(['Now'])
+  expect(await load({ [KEY]: '{"v":1', [board]: older })).toEqual(['Earlier', 'Now'])
 })
 
-test('a streaming reply is kept once, and what another window said shows when nobody speaks', async () => {
-  const storage = createStorage()
-  const here = createConversation(storage, KEY)
-  here.open({ sessionId: '', messages: [] })
+/** The same room in two windows. */
+async function openTwice(begun: readonly ChatMessage[] = []) {
+  const text = formatTranscript({ sessionId: 's0', messages: begun })
+  const main = createMain([], [[KEY, text]])
+  const windows = [await openPage(main), await openPage(main)]
+  const [here, there] = windows.map(({ state }) => createConversation(state, KEY))
+  await Promise.all([here!.load(), there!.load()])
+  const said = (conversation: Conversation) => conversation.messages().map(({ text }) => text)
+  return { main, here: here!, there: there!, said, remove: () => windows[0]!.state.remove(KEY) }
+}
+
+test('what two windows say in the same moment stands in both, each reply behind its question', async () => {
+  const { main, here, there, said } = await openTwice([newQuestion('Before')])
   const reply = newReply({ pending: true })
-  here.append(newQuestion('Well?'), reply)
-  const asked = storage.kept.get(KEY)
-  here.replace({ ...reply, live: 'We' })
-  expect(storage.kept.get(KEY)).toBe(asked)
+  here.append(newQuestion('One?'), reply)
+  there.append(newQuestion('Two?'))
+  await settled()
+  expect([said(here), said(there)]).toEqual([
+    ['Before', 'One?', '', 'Two?'],
+    ['Before', 'One?', 'Two?'],
+  ])
+  const asked = main.kept.get(KEY)
+  here.replace({ ...reply, live: 'Fi' })
+  await settled()
+  expect(main.kept.get(KEY)).toBe(asked)
 
-  const there = createConversation(storage, KEY)
-  there.open(parseTranscript(asked!)!)
-  there.append(newQuestion('From the other window'))
-  await here.refresh()
-  expect(here.messages()).toHaveLength(2)
-  here.replace({ ...reply, text: 'We do.', pending: false })
-  there.append(newQuestion('Again'))
-  await here.refresh()
-  expect(here.messages().at(-1)?.text).toBe('Again')
+  here.setSessionId('s1')
+  here.replace({ ...reply, text: 'First.', pending: false, retryText: 'One?' })
+  there.append(newReply({ text: 'Second.' }))
+  await settled()
+  const talk = ['Before', 'One?', 'First.', 'Two?', 'Second.']
+  expect([said(here), said(there), there.sessionId()]).toEqual([talk, talk, 's1'])
+  // Only the window that asked can ask again.
+  expect(here.messages()[2]).toMatchObject({ retryText: 'One?' })
+})
 
-  storage.kept.clear()
-  await here.refresh()
-  expect(here.messages()).toEqual([])
+test('a new conversation begins in both windows, and only a plan that is still open stays', async () => {
+  const { here, there, said, remove } = await openTwice([newQuestion('Before')])
+  const reply = newReply({ pending: true })
+  const plan = { kind: 'spec' as const, id: 'p', text: 'My words', isReady: true, ask: '' }
+  there.append(newQuestion('Well?'), reply, plan)
+  await settled()
+  here.clear()
+  await settled()
+  there.replace({ ...reply, text: 'Too late', pending: false })
+  await settled()
+  expect([said(here), said(there), there.sessionId()]).toEqual([[], ['My words'], ''])
+
+  there.replace({ ...newQuestion('My plan', 'work'), id: plan.id })
+  await settled()
+  expect(said(here)).toEqual(['My plan'])
+  // As when its workspace is removed.
+  remove()
+  await settled()
+  expect([said(here), said(there)]).toEqual([[], []])
 })

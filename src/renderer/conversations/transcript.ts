@@ -47,6 +47,14 @@ export function formatTranscript({ sessionId, messages }: Transcript): string {
   return JSON.stringify({ v: 1, sessionId: sessionId || null, msgs })
 }
 
+/** Some of what a message tells here isn't worth keeping. */
+export function isStoredAlike(one: ChatMessage, other: ChatMessage): boolean {
+  const [first, second] = [one, other].map((message) =>
+    formatTranscript({ sessionId: '', messages: [message] }),
+  )
+  return first === second
+}
+
 /** Fields that say nothing are left out. */
 function storedForm(message: SettledMessage): Record<string, unknown> {
   const { id, kind, text } = message
@@ -80,19 +88,13 @@ function storedForm(message: SettledMessage): Record<string, unknown> {
   }
 }
 
-/**
- * The conversation of a room, or else the first of the older ones that says something. An empty one
- * of its own counts: it was begun anew.
- */
+/** The first that says something. */
 export async function loadPersonaChatTranscript(
   storage: Pick<PageState, 'load'>,
-  key: ItemKey,
-  olderKeys: readonly ItemKey[],
+  keys: readonly ItemKey[],
 ): Promise<Transcript> {
-  const own = parseTranscript(await storage.load(key))
-  if (own) return own
-  for (const older of olderKeys) {
-    const found = parseTranscript(await storage.load(older))
+  for (const key of keys) {
+    const found = parseTranscript(await storage.load(key))
     if (found?.messages.length || found?.sessionId) return found
   }
   return NOTHING

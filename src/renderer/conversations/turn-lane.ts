@@ -30,11 +30,13 @@ export function createTurnLane<Kind extends Turn>(parts: LaneParts<Kind>) {
   const { bridge, conversation, ask, ended } = parts
   let current: { turn: Kind; heard: OpenReply } | null = null
 
+  /** Another view of the room may have begun a new conversation meanwhile. */
+  const isWanted = ({ reply }: Turn) => conversation.messages().some(({ id }) => id === reply.id)
+
   function show(turn: Kind): void {
     if (current) current.turn = turn
-    // Another view of the room may have begun a new conversation meanwhile.
-    if (!conversation.messages().some(({ id }) => id === turn.reply.id)) return
-    conversation.setSessionId(turn.sessionId)
+    if (!isWanted(turn)) return
+    if (!turn.reply.pending) conversation.setSessionId(turn.sessionId)
     conversation.replace(turn.reply)
   }
 
@@ -47,7 +49,8 @@ export function createTurnLane<Kind extends Turn>(parts: LaneParts<Kind>) {
   function hear(moment: ReplyMoment): void {
     if (!current) return
     const { heard } = current
-    const [turn, next] = parts.hear(current.turn, moment)
+    const [turn, wanted] = parts.hear(current.turn, moment)
+    const next = isWanted(turn) ? wanted : 'cancel'
     if (next === 'cancel') heard.cancel()
     else if (next !== 'listen') heard.close()
     if (next === 'listen') show(turn)

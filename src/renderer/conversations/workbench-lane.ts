@@ -2,7 +2,7 @@ import type { WorkSession } from '../../shared/agent-work/types.ts'
 import { withoutControls } from '../../shared/terminals/typed-text.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { findCompletions } from './completions.ts'
-import { newMessageId, newQuestion, OUTLIVES_PAGE, type Workbench } from './messages.ts'
+import { HAS_ENDED, newMessageId, newQuestion, OUTLIVES_PAGE, type Workbench } from './messages.ts'
 import type { PersonaRoomParts, RoomWorkbench } from './persona-room-state.ts'
 import type { PersonaWorkbenchEntry } from './workbenches.ts'
 
@@ -66,12 +66,8 @@ export function createWorkbenchLane(parts: WorkbenchLaneParts) {
       ...workbench,
       workspaceId: workbench.buildWorkspaceId,
     })
-    const unknown = () => reported.filter(({ id }) => !isKnown(id))
-    if (unknown().length === 0) return
-    // The operator may have gone on in another window.
-    await conversation.refresh(workbench.msgId)
-    const found = unknown()
-    if (isGone || found.length === 0) return
+    const found = reported.filter(({ id }) => !isKnown(id))
+    if (found.length === 0) return
     conversation.append(...found)
     workbenches.completed(workbench.sessionId, found.at(-1)!.ts || new Date().toISOString())
   }
@@ -82,7 +78,7 @@ export function createWorkbenchLane(parts: WorkbenchLaneParts) {
     await collect()
     if (isGone || state.get().workbench?.sessionId !== workbench.sessionId) return
     state.set({ workbench: { ...workbench, status: 'ended' }, notice: '' })
-    conversation.replace({ ...messageOf(workbench), meta: 'session ended' })
+    conversation.replace({ ...messageOf(workbench), meta: HAS_ENDED })
   }
 
   /** Takes up what any view of the room learnt of its work. */

@@ -60,6 +60,9 @@ export function createPersonaWorkbenches(bridge: Pick<KelvoOS, 'onTerminalExit'>
         update(sessionId, { completedTs, status: entry.status === 'ended' ? 'ended' : 'done' })
     },
     find,
+    /** The message shows a session that still runs. */
+    isLiveAt: (msgId: string) =>
+      state.get().entries.some((entry) => entry.msgId === msgId && entry.status !== 'ended'),
     /** The newest that still runs. */
     findLive: (agentId: string, workspaceId: string | null) =>
       state

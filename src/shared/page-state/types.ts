@@ -1,8 +1,8 @@
 import type { TextDifference } from '../text-difference.ts'
 
 /**
- * What is kept when a page starts. Texts are short: every window has them all, and hears of each
- * change. Items are long and read one by one, when they are needed.
+ * What is kept when a page starts. Texts are short: every window has them all. Items are long and read
+ * one by one, when they are needed.
  */
 export interface KeptPageState {
   texts: [key: string, text: string][]
@@ -26,13 +26,13 @@ export interface SharedText {
 }
 
 const UNSAVED_EDITS = 'orrelin-os.unsaved-edit.v1:'
+const CONVERSATIONS = 'orrelin.chat.v1.'
 
 const ITEMS = [
   UNSAVED_EDITS,
   'orrelin-os.mail.drafts.v1:',
   'orrelin.agents.skillNotes.v1:',
-  // Conversations.
-  'orrelin.chat.v1.',
+  CONVERSATIONS,
 ] as const
 
 export type ItemKey = `${(typeof ITEMS)[number]}${string}`
@@ -40,5 +40,8 @@ export type ItemKey = `${(typeof ITEMS)[number]}${string}`
 export function isItemKey(key: string): key is ItemKey {
   return ITEMS.some((start) => key.startsWith(start))
 }
+
+/** All windows change them together, as they do short texts. Other items belong to who writes them. */
+export const isConversation = (key: string) => key.startsWith(CONVERSATIONS)
 
 export const isUnsavedEdit = (key: string) => key.startsWith(UNSAVED_EDITS)

@@ -1,0 +1,43 @@
+import type { ChatMessage } from './messages.ts'
+import { isStoredAlike } from './transcript.ts'
+
+interface Versions {
+  /** What both began from. */
+  base: readonly ChatMessage[]
+  own: readonly ChatMessage[]
+  theirs: readonly ChatMessage[]
+  /** Another window can't remove it. */
+  isHeld: (id: string) => boolean
+}
+
+/** Whatever either side added, changed or removed holds. What both changed stays as it is here. */
+export function mergeMessages({ base, own, theirs, isHeld }: Versions): ChatMessage[] {
+  const before = byId(base)
+  const mine = byId(own)
+  const merged = theirs.flatMap((message) => {
+    const ownOne = mine.get(message.id)
+    if (!ownOne) return before.has(message.id) ? [] : message
+    const isNewer = ownOne !== before.get(message.id)
+    return isNewer || isStoredAlike(ownOne, message) ? ownOne : message
+  })
+  const placeOf = (message?: ChatMessage) => merged.findIndex(({ id }) => id === message?.id)
+  own.forEach((message, at) => {
+    const isGone = before.has(message.id) && !isHeld(message.id)
+    if (isGone || placeOf(message) >= 0) return
+    if (message.kind === 'reply' && at > 0) {
+      // It stands behind what it answers, and goes with it.
+      const question = placeOf(own[at - 1])
+      if (question >= 0) merged.splice(question + 1, 0, message)
+      return
+    }
+    const next = own
+      .slice(at + 1)
+      .map(placeOf)
+      .find((place) => place >= 0)
+    merged.splice(next ?? merged.length, 0, message)
+  })
+  return merged
+}
+
+const byId = (messages: readonly ChatMessage[]) =>
+  new Map(messages.map((message) => [message.id, message]))
