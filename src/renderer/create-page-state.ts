@@ -24,6 +24,8 @@ export interface PageState extends PageStorage {
   keys(): string[]
   /** The text of an item. */
   load(key: ItemKey): Promise<string | null>
+  /** Sends an item at once. Answers whether all that was written to it is on disk. */
+  save(key: ItemKey): Promise<boolean>
   /** Why the latest text of an item can't be kept; null when it can. */
   failure(key: string): string | null
   /** Hears of changed texts, also by other windows, and of failures. */
@@ -77,6 +79,7 @@ export function createPageState(bridge: Bridge): PageState {
     has,
     keys: () => [...new Set([...knownKeys(), ...storedKeys()])].filter(has),
     load: (key) => partOf(key).load(key),
+    save: items.save,
     failure: items.failure,
     subscribe(listener) {
       listeners.add(listener)

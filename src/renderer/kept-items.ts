@@ -135,6 +135,11 @@ export function createKeptItems(bridge: Bridge, tell: () => void) {
       removeStored(key)
     },
     flush,
+    async save(key: string): Promise<boolean> {
+      const entry = entries.get(key)
+      if (entry && !entry.isSent) await send(key, entry)
+      return isSettled(key)
+    },
     has,
     keys: () => [...entries.keys(), ...items],
     async load(key: string): Promise<string | null> {

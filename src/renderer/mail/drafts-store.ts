@@ -24,7 +24,7 @@ const CLOCKS_DIFFER_MS = 60_000
 export type DraftsStore = ReturnType<typeof createDraftsStore>
 
 interface DraftsStoreParts {
-  storage: Pick<PageState, 'write' | 'remove' | 'flush' | 'load'>
+  storage: Pick<PageState, 'write' | 'remove' | 'flush' | 'save' | 'load'>
   bridge: Pick<KelvoOS, 'openPageState' | 'mailList' | 'mailThread'>
   locks: Pick<LockManager, 'request'>
   wait: (milliseconds: number) => Promise<void>
@@ -36,8 +36,8 @@ interface DraftsStoreParts {
  */
 export function createDraftsStore({ storage, bridge, locks, wait }: DraftsStoreParts) {
   const store = createStore<Drafts>(NO_DRAFTS)
-  const ownKey = KEY + crypto.randomUUID()
-  const known = new Set([ownKey])
+  const ownKey: ItemKey = `${KEY}${crypto.randomUUID()}`
+  const known = new Set<string>([ownKey])
   void locks.request(ownKey, () => new Promise(() => {}))
 
   function change(next: (drafts: Drafts) => Drafts): void {
@@ -53,7 +53,8 @@ export function createDraftsStore({ storage, bridge, locks, wait }: DraftsStoreP
     if (stored === null) return
     const left = parseDrafts(stored)
     change((drafts) => takeOver(drafts, left))
-    storage.flush(ownKey)
+    // Until then a crash would lose them; whoever finds both copies takes one.
+    while (!(await storage.save(ownKey))) await wait(ASK_AGAIN_MS)
     storage.remove(key)
     // Before the lock goes on to the next window.
     storage.flush(key)

@@ -50,7 +50,11 @@ it('shows what comes back, but never in the place of other words', () => {
 })
 
 /** Windows on the same kept texts, each of which can end. */
-function createWindows(kept = new Map<string, string>(), sent: Partial<MailMessage>[] = []) {
+function createWindows(
+  kept = new Map<string, string>(),
+  sent: Partial<MailMessage>[] = [],
+  save = async () => true,
+) {
   const turns = new Map<string, Promise<unknown>>()
   const threads = sent.map(({ ts }, index) => ({ id: String(index), lastTs: ts }))
   const bridge = {
@@ -64,6 +68,7 @@ function createWindows(kept = new Map<string, string>(), sent: Partial<MailMessa
       void kept.set(key, typeof text === 'string' ? text : text()),
     remove: (key: string) => void kept.delete(key),
     flush: () => {},
+    save,
   }
   return function openWindow() {
     let end = () => {}
@@ -99,6 +104,33 @@ it('leaves the drafts of other windows to them until they close', async () => {
   await third.drafts.awaitLeftBehind()
   await expect.poll(() => third.drafts.get().kept).toHaveLength(2)
   expect(shownBody(open(third.drafts.get(), draft('')))).toBe('In the second')
+})
+
+it('loses and doubles nothing when the app ends while drafts are taken over', async () => {
+  const left = {
+    written: { new: draft('Half written') },
+    kept: [{ draft: draft('Taken back') }],
+    leaving: [{ id: 'x', draft: draft('Held back', 'thread-1'), leftAt: null }],
+  }
+  const kept = new Map([['orrelin-os.mail.drafts.v1:old', JSON.stringify(left)]])
+  const interrupted = createWindows(kept, [], () => new Promise(() => {}))()
+  await interrupted.drafts.awaitLeftBehind()
+  await expect.poll(() => kept.size).toBe(2)
+  expect(kept.has('orrelin-os.mail.drafts.v1:old')).toBe(true)
+
+  const [[, old], [, copy]] = [...kept] as [[string, string], [string, string]]
+  const found = new Map([['orrelin-os.mail.drafts.v1:old', old]])
+  const { drafts } = createWindows(found)()
+  await drafts.awaitLeftBehind()
+  await expect.poll(() => drafts.get().leaving.length + found.size).toBe(1)
+  // One after the other, the first wholly settled.
+  found.set('orrelin-os.mail.drafts.v1:copy', copy)
+  await drafts.awaitLeftBehind()
+  await expect.poll(() => found.size).toBe(1)
+  await expect.poll(() => drafts.get().leaving).toEqual([])
+  const { written, kept: offered } = drafts.get()
+  const all = [...Object.values(written), ...offered.map(({ draft }) => draft)]
+  expect(all.map(({ body }) => body).sort()).toEqual(['Half written', 'Held back', 'Taken back'])
 })
 
 const now = Date.now()

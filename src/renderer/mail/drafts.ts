@@ -109,16 +109,23 @@ export function dropKept(drafts: Drafts, index: number): Drafts {
   return { ...drafts, kept: drafts.kept.filter((_, place) => place !== index) }
 }
 
-/** What a page that ended left behind is added. Words that stand in its place stay there. */
+/**
+ * What a page that ended left behind is added. Words that stand in its place stay there. It may be
+ * known already: a page that took it over can have ended before the first copy was gone.
+ */
 export function takeOver(drafts: Drafts, left: Drafts): Drafts {
+  const present = [...Object.values(drafts.written), ...drafts.kept.map(({ draft }) => draft)]
+  const isNew = ({ draft }: { draft: MailDraft }) => !present.some((one) => dequal(one, draft))
   const written = { ...drafts.written }
-  const kept = [...drafts.kept, ...left.kept]
+  const kept = [...drafts.kept, ...left.kept.filter(isNew)]
   for (const [key, draft] of Object.entries(left.written)) {
-    const present = written[key]
-    if (!present || !hasWords(present)) written[key] = draft
-    else if (!dequal(present, draft)) kept.push({ draft })
+    const inPlace = written[key]
+    if (!inPlace || !hasWords(inPlace)) written[key] = draft
+    else if (isNew({ draft })) kept.push({ draft })
   }
-  return { ...drafts, written, kept, leaving: [...drafts.leaving, ...left.leaving] }
+  const isLeaving = ({ id }: LeavingDraft) => drafts.leaving.some((one) => one.id === id)
+  const leaving = left.leaving.filter((one) => isNew(one) && !isLeaving(one))
+  return { ...drafts, written, kept, leaving: [...drafts.leaving, ...leaving] }
 }
 
 /** The composer is closed. */
