@@ -49,6 +49,23 @@ export function applyDifference(text: string, { from, to, insert }: TextDifferen
   return text.slice(0, from) + insert + text.slice(to)
 }
 
+/** What two made of one text. Lines that both changed stand there in both versions. */
+export function mergeTexts(base: string, theirs: string, own: string): string {
+  if (theirs === base || theirs === own) return own
+  if (own === base) return theirs
+  const [a, b] = [difference(base, theirs), difference(base, own)]
+  if (a.to < b.from) return applyDifference(applyDifference(base, b), a)
+  if (b.to < a.from) return applyDifference(applyDifference(base, a), b)
+  const start = Math.min(a.from, b.from)
+  const from = start === 0 ? 0 : base.lastIndexOf('\n', start - 1) + 1
+  const end = base.indexOf('\n', Math.max(a.to, b.to))
+  const to = end < 0 ? base.length : end
+  const versions = [a, b].map(
+    (change) => base.slice(from, change.from) + change.insert + base.slice(change.to, to),
+  )
+  return base.slice(0, from) + versions.filter(Boolean).join('\n') + base.slice(to)
+}
+
 function isFirstHalf(text: string, index: number): boolean {
   const code = text.charCodeAt(index)
   return code >= 0xd800 && code < 0xdc00

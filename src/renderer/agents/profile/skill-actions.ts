@@ -1,6 +1,7 @@
 import type { ItemKey } from '../../../shared/page-state/types.ts'
 import type { SkillCatalogItem } from '../../../shared/skills/catalog.ts'
 import type { PackInstallResult, SkillInstallResult } from '../../../shared/skills/installs.ts'
+import { mergeTexts } from '../../../shared/text-difference.ts'
 import { errorMessage } from '../../../shared/values.ts'
 import type { Store } from '../../workbench/store.ts'
 import { sendWindowEvent } from '../../workbench/window-events.ts'
@@ -105,12 +106,17 @@ export function createSkillActions({ screen, state, agent, loadCatalog }: SkillP
     async save(): Promise<void> {
       const { editor, notes, isSaving } = state.get()
       if (!editor || isSaving) return
-      const { skill } = editor
+      const { skill, view: opened } = editor
       state.set({ isSaving: true })
       try {
-        const answer = await bridge.saveSkillPersonalization(skill.agent, skill.id, notes)
+        // Another window may have saved notes of its own since.
+        const { personalization } = await readInstalled(skill)
+        const merged = mergeTexts(opened.personalization, personalization, notes)
+        const answer = await bridge.saveSkillPersonalization(skill.agent, skill.id, merged)
         if (!answer.ok) throw new Error(answer.error || 'Save failed')
-        if (state.get().notes === notes) storage.remove(notesKey(skill.agent, skill.id))
+        const now = state.get()
+        if (now.notes === notes) storage.remove(notesKey(skill.agent, skill.id))
+        if (now.editor?.skill === skill) state.set({ notes: mergeTexts(notes, merged, now.notes) })
         const activity = `${skill.label} personalization updated`
         navigation.addActivity(agent.id, 'configured', activity)
         tour.report('personalize')

@@ -7,6 +7,7 @@ import {
   MAX_AUTOMATION_SCHEDULE_LENGTH,
   type WorkspaceAutomation,
 } from '../../../shared/automations/types.ts'
+import { mergeTexts } from '../../../shared/text-difference.ts'
 import { kelvoOS } from '../../bridge.ts'
 import type { DraftRequest } from '../state/monitor-state.ts'
 import { openSchedule, type ScheduleForm, scheduleText } from './schedule-form.ts'
@@ -90,28 +91,48 @@ export async function saveDraft(
   request: DraftRequest,
   folderId: string,
 ): Promise<WorkspaceAutomation> {
-  const { mode, seed } = request
-  const id = draftId(form, request)
-  if (mode === 'create') {
-    // Agents write drafts too, and the list may be old or may never have been read.
-    const list = await kelvoOS.listAutomations(folderId)
-    if (!list.ok) throw new Error(list.error || 'Save failed.')
-    if (list.automations.some((draft) => draft.id === id)) throw new Error(takenId(id))
-  }
-  const answer = await kelvoOS.saveAutomation(
-    {
-      id,
-      name: form.name.trim(),
-      enabled: seed.enabled ?? true,
-      agent: form.agent,
-      schedule: scheduleText(form.schedule).trim(),
-      prompt: form.prompt,
-      purpose: form.purpose.trim(),
-      createdAt: null,
-      updatedAt: null,
-    },
-    folderId,
-  )
+  const own = draftOf(form, request)
+  // Agents and other windows write drafts too, and the list may be old or may never have been read.
+  const list = await kelvoOS.listAutomations(folderId)
+  if (!list.ok) throw new Error(list.error || 'Save failed.')
+  const stored = list.automations.find((draft) => draft.id === own.id)
+  if (stored && request.mode === 'create') throw new Error(takenId(own.id))
+  const opened = draftOf(openDraftForm(request), request)
+  const draft = stored ? mergeDrafts(opened, stored, own) : own
+  const answer = await kelvoOS.saveAutomation(draft, folderId)
   if (!answer.ok) throw new Error(answer.error || 'Save failed.')
   return answer.automation
+}
+
+function draftOf(form: DraftForm, request: DraftRequest): WorkspaceAutomation {
+  return {
+    id: draftId(form, request),
+    name: form.name.trim(),
+    enabled: request.seed.enabled ?? true,
+    agent: form.agent,
+    schedule: scheduleText(form.schedule).trim(),
+    prompt: form.prompt,
+    purpose: form.purpose.trim(),
+    createdAt: null,
+    updatedAt: null,
+  }
+}
+
+/** What the operator left alone stays as somebody else has made it since the form was opened. */
+function mergeDrafts(
+  opened: WorkspaceAutomation,
+  stored: WorkspaceAutomation,
+  own: WorkspaceAutomation,
+): WorkspaceAutomation {
+  const pick = <Key extends keyof WorkspaceAutomation>(key: Key) =>
+    own[key] === opened[key] ? stored[key] : own[key]
+  return {
+    ...own,
+    name: pick('name'),
+    enabled: pick('enabled'),
+    agent: pick('agent'),
+    schedule: pick('schedule'),
+    prompt: mergeTexts(opened.prompt, stored.prompt, own.prompt),
+    purpose: pick('purpose'),
+  }
 }

@@ -131,3 +131,23 @@ test('a new draft never takes the place of another, and keeps the words it came 
     enabled: false,
   })
 })
+
+test('what another window changed in a draft outlives that this one saves it', async () => {
+  os.saveAutomation.mockImplementation(async (automation) => ({ ok: true, automation }))
+  const seed = { ...DRAFT, schedule: 'manual', prompt: 'Read the mail.', purpose: '' }
+  const theirs = {
+    ...seed,
+    enabled: true,
+    purpose: 'Mornings',
+    prompt: 'Read the mail.\nBe brief.',
+  }
+  os.listAutomations.mockResolvedValueOnce({ ok: true, automations: [theirs] })
+  const edit: DraftRequest = { mode: 'edit', seed }
+  const own = { ...form('Renamed', edit), prompt: 'Then read the mail.' }
+  expect(await saveDraft(own, edit, 'shop')).toMatchObject({
+    name: 'Renamed',
+    enabled: true,
+    purpose: 'Mornings',
+    prompt: 'Then read the mail.\nBe brief.',
+  })
+})
