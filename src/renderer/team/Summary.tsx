@@ -17,11 +17,13 @@ export function Summary({ team, humans, onAlerts }: SummaryProps) {
   const summary = team?.summary
   const { alerts = 0, missed = 0, blocked = 0, openTasks = 0, today = 0 } = summary ?? {}
   const { activeAgents = 0, boardroomFeed = 0, boardroomDebates = 0 } = summary ?? {}
+  // Systems and decisions raise alerts too, and those are not clear.
+  const clear = alerts > 0 ? 'work is clear' : 'clear'
   const cards = [
     {
       label: 'Alerts',
       value: alerts,
-      more: missed + blocked ? `${missed} missed · ${blocked} blocked` : 'clear',
+      more: missed + blocked ? `${missed} missed · ${blocked} blocked` : clear,
       tip: 'Critical = missed work and critical system issues · Warning = blocked or 48h-stale · Info = decisions and boardroom',
       leadsTo: 'review the needs-attention list',
       press: onAlerts,
