@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { posix, win32 } from 'node:path'
 import type { ChatBackend as AgentProgram } from '../../shared/conversations/limits.ts'
+import { keepFor } from '../application/keep-for.ts'
 import { defaultShell, execFile } from '../application/processes.ts'
 
 /** The first pin that is set decides alone, also when nothing is there. */
@@ -33,12 +34,18 @@ export function createAgentProgramFinder({
   run = execFile,
 }: Partial<Surroundings> = {}) {
   const found = new Map<AgentProgram, string>()
+  // A login shell may take a second, and whoever asks meanwhile shares its answer.
+  const searches = {
+    claude: keepFor(0, () => search('claude')),
+    codex: keepFor(0, () => search('codex')),
+    kimi: keepFor(0, () => search('kimi')),
+  }
 
   return async (program: AgentProgram): Promise<string | null> => {
     const pin = PINS[program].map((name) => environment[name]).find(Boolean)
     if (pin) return exists(pin) ? pin : null
     const known = [found.get(program) ?? '', ...usualPlaces(program, platform, home, environment)]
-    const path = known.find((place) => place && exists(place)) ?? (await search(program))
+    const path = known.find((place) => place && exists(place)) ?? (await searches[program]())
     if (path) found.set(program, path)
     return path
   }

@@ -76,5 +76,8 @@ test('a pin decides alone, then usual places, then the login shell', async () =>
   expect(await find('claude')).toBe('/home/me/.local/bin/claude')
   expect(run).not.toHaveBeenCalled()
   present.delete('/home/me/.local/bin/claude')
-  expect(await find('claude')).toBe('/opt/odd/claude')
+  expect(await Promise.all([find('claude'), find('claude')])).toEqual(
+    Array(2).fill('/opt/odd/claude'),
+  )
+  expect(run).toHaveBeenCalledOnce()
 })
