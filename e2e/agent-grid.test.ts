@@ -43,7 +43,7 @@ test('a card of a cloud folder counts on while the app is killed, and takes typi
   await app.page.keyboard.press('5')
   await card('Terminal').locator('.xterm').click()
   await app.page.keyboard.type(
-    'for i in $(seq 9999); do echo count-$i; read -t 0.1 word && echo heard-$word; done\n',
+    'for i in $(seq 9999); do echo count-$i; read -t 0.1 word && echo heard-$word && break; done\n',
   )
   await expect.poll(() => lastCount(card('Terminal'))).toBeGreaterThan(3)
   const before = await lastCount(card('Terminal'))
