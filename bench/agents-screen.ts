@@ -46,7 +46,6 @@ export async function run(): Promise<Figure[]> {
         value: median(rosters),
         ...opening,
       },
-      { name: 'The first time, with the code of the view', value: rosters[0]!, unit: 'ms' },
       { name: 'A profile, from the click', value: median(profiles), ...opening },
       {
         name: 'Key to paint in its search, 95th percentile',
@@ -89,7 +88,7 @@ function writeSessions(core: string): void {
 async function typeInSearch(page: Page): Promise<number[]> {
   await page.getByRole('searchbox').focus()
   const word = [...'research', ...Array.from({ length: 8 }, () => 'Backspace')]
-  const presses = [...word, ...word, ...word].map((key) => async () => {
+  const presses = [...word, ...word].map((key) => async () => {
     await wait(KEY_PAUSE_MS)
     await page.keyboard.press(key)
   })

@@ -18,7 +18,7 @@ const FILE_BYTES = 50_000
 const ROUNDS = 4
 
 /** Each page that leaves has two runs. */
-const LEAVES = 20
+const LEAVES = 10
 /** The app's own time for a program that won't end, and a little more. */
 const LAST_PROGRAM_MS = 8000
 

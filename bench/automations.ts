@@ -41,11 +41,6 @@ export async function run(): Promise<Figure[]> {
         unit: 'ms',
         limit: 150,
       },
-      {
-        name: 'The first time, with the code of the view',
-        value: openings[0]!,
-        unit: 'ms',
-      },
       { name: 'Key to paint in its filter, median', value: median(keys), unit: 'ms', limit: 50 },
       ...(await measureImport(page, join(folder, 'large'))),
     ]

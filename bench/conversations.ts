@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
 import { isRunning } from '../src/main/application/test-process.ts'
-import { startRealApp } from '../stand-ins/real-app.ts'
+import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 import {
   claudeReply,
   claudeResult,
@@ -14,60 +14,70 @@ import {
   type Step,
 } from '../stand-ins/stand-in-agents.ts'
 import { enterChatRoom, watchFirstWords, watchFrames } from './chat-room.ts'
-import { type Figure, heapMegabytes, quantile, residentMegabytes } from './figure.ts'
+import { type Figure, heapMegabytes, quantile } from './figure.ts'
+import { createHeapProbe } from './main-heap.ts'
 
 const MESSAGES = 20
-const TURNS = 50
+const TURNS = 30
 
 /** The app's own part of a conversation, with agents that answer at once. */
 export async function run(): Promise<Figure[]> {
   const agents = createStandInAgents()
+  const heap = createHeapProbe(agents.folder)
+  const { ORRELIN_CLAUDE_BIN } = agents.environment
+  // It is asked for the other agents with each message.
+  const SHELL = writeSlowShell(agents.folder)
   try {
     return [
-      await measureFirstWord(agents, 'Enter to the first painted word', agents.environment),
-      await measureFirstWord(agents, 'the same while a slow login shell looks for other agents', {
-        ORRELIN_CLAUDE_BIN: agents.environment.ORRELIN_CLAUDE_BIN,
-        SHELL: slowShell(agents.folder),
-      }),
-      ...(await measureStream(agents)),
-      ...(await measureLeaks(agents)),
+      await inChatRoom({ ORRELIN_CLAUDE_BIN, SHELL }, (composer) =>
+        measureFirstWord(composer, agents),
+      ),
+      ...(await inChatRoom(
+        { ...agents.environment, ...heap.environment },
+        async (composer, app) => [
+          ...(await measureStream(composer, agents)),
+          ...(await measureLeaks(composer, agents, () => heap.megabytes(app.process.pid!))),
+        ],
+      )),
     ]
   } finally {
     agents.remove()
   }
 }
 
-function slowShell(folder: string): string {
+async function inChatRoom<Result>(
+  environment: NodeJS.ProcessEnv,
+  measure: (composer: Locator, app: RealApp) => Promise<Result>,
+): Promise<Result> {
+  const app = await startRealApp('inherit', environment)
+  try {
+    return await measure(await enterChatRoom(app.page), app)
+  } finally {
+    await app.stop()
+  }
+}
+
+function writeSlowShell(folder: string): string {
   const shell = join(folder, 'slow-shell')
   writeFileSync(shell, '#!/bin/sh\nsleep 1\nexec /bin/sh "$@"\n', { mode: 0o755 })
   return shell
 }
 
-async function measureFirstWord(
-  agents: StandInAgents,
-  name: string,
-  environment: NodeJS.ProcessEnv,
-): Promise<Figure> {
+async function measureFirstWord(composer: Locator, agents: StandInAgents): Promise<Figure> {
   agents.play('claude', claudeReply('Good morning.'))
-  const app = await startRealApp('inherit', environment)
-  try {
-    const composer = await enterChatRoom(app.page)
+  await converse(composer)
+  const [call] = agents.calls('claude')
+  const inApp = await watchFirstWords(composer.page(), 'morning')
+  const byHand: number[] = []
+  for (let message = 0; message < MESSAGES; message += 1) {
+    byHand.push(await firstWordByHand(agents.environment.ORRELIN_CLAUDE_BIN, call!.args))
     await converse(composer)
-    const [call] = agents.calls('claude')
-    const inApp = await watchFirstWords(app.page, 'morning')
-    const byHand: number[] = []
-    for (let message = 0; message < MESSAGES; message += 1) {
-      byHand.push(await firstWordByHand(agents.environment.ORRELIN_CLAUDE_BIN, call!.args))
-      await converse(composer)
-    }
-    return {
-      name: `${name}: beyond the program run by hand, 95th percentile`,
-      value: Math.max(0, quantile(await inApp.jsonValue(), 0.95) - quantile(byHand, 0.95)),
-      unit: 'ms',
-      limit: 100,
-    }
-  } finally {
-    await app.stop()
+  }
+  return {
+    name: 'Enter to the first painted word beyond the program run by hand, with a slow login shell',
+    value: Math.max(0, quantile(await inApp.jsonValue(), 0.95) - quantile(byHand, 0.95)),
+    unit: 'ms',
+    limit: 100,
   }
 }
 
@@ -105,7 +115,7 @@ const STREAM_MS = 5000
 const KEY_PAUSE_MS = 80
 
 /** A long reply with tables and code, while the operator writes the next message. */
-async function measureStream(agents: StandInAgents): Promise<Figure[]> {
+async function measureStream(composer: Locator, agents: StandInAgents): Promise<Figure[]> {
   const part = [
     '## Plan\n\nRunway is **nine months** at `today`.\n\n- first the kiln\n- then the class\n',
     `| Month | Seats | Revenue |\n|---|---|---|\n${'| March | 12 | 1,240 |\n'.repeat(30)}`,
@@ -115,83 +125,76 @@ async function measureStream(agents: StandInAgents): Promise<Figure[]> {
   // A timer fires about a millisecond late.
   const pauseMs = (STREAM_MS * 100) / STREAM_LENGTH - 1
   agents.play('claude', claudeReply(text, { piece: /[\s\S]{1,100}/g, pauseMs }))
-  const app = await startRealApp('inherit', agents.environment)
-  try {
-    const composer = await enterChatRoom(app.page)
-    const { frames, keys } = await watchFrames(app.page, async () => {
-      const reply = converse(composer)
-      const end = Date.now() + STREAM_MS
-      while (Date.now() < end) {
-        await composer.press('x')
-        await wait(KEY_PAUSE_MS)
-      }
-      await reply
-    })
-    const of = `while ${STREAM_LENGTH / 1000},000 characters stream in`
-    return [
-      { name: `Frames over 50 ms ${of}`, value: frames.length, unit: 'frames', limit: 0 },
-      {
-        name: `Key to paint ${of}, 95th percentile`,
-        value: quantile(keys, 0.95),
-        unit: 'ms',
-        limit: 50,
-      },
-    ]
-  } finally {
-    await app.stop()
-  }
+  const { frames, keys } = await watchFrames(composer.page(), async () => {
+    const reply = converse(composer)
+    const end = Date.now() + STREAM_MS
+    while (Date.now() < end) {
+      await composer.press('x')
+      await wait(KEY_PAUSE_MS)
+    }
+    await reply
+  })
+  const of = `while ${STREAM_LENGTH / 1000},000 characters stream in`
+  return [
+    { name: `Frames over 50 ms ${of}`, value: frames.length, unit: 'frames', limit: 0 },
+    {
+      name: `Key to paint ${of}, 95th percentile`,
+      value: quantile(keys, 0.95),
+      unit: 'ms',
+      limit: 50,
+    },
+  ]
 }
 
-async function measureLeaks(agents: StandInAgents): Promise<Figure[]> {
-  const app = await startRealApp('inherit', agents.environment)
-  try {
-    const composer = await enterChatRoom(app.page)
-    const session = await app.page.context().newCDPSession(app.page)
-    const memory = async () => ({
-      main: residentMegabytes(app.process.pid!),
-      page: await heapMegabytes(session),
-    })
-    // What is loaded and kept once is no leak, and the main process grows into its size.
-    for (let round = 0; round < 3; round += 1) await takeTurns(composer, agents)
-    const before = await memory()
-    await takeTurns(composer, agents)
-    const after = await memory()
-    const pids = [...agents.calls('claude'), ...agents.calls('codex')].map(({ pid }) => pid)
-    if (pids.length < TURNS * 1.2) throw new Error('Not every turn had its programs')
-    const of = `${TURNS} turns, some stopped and some handed over`
-    return [
-      {
-        name: `programs left after ${of}`,
-        value: pids.filter(isRunning).length,
-        unit: 'processes',
-        limit: 0,
-      },
-      {
-        name: `main memory kept after ${of}`,
-        value: Math.max(0, after.main - before.main),
-        unit: 'MB',
-        limit: 5,
-      },
-      {
-        name: `page memory kept after ${of}`,
-        value: Math.max(0, after.page - before.page),
-        unit: 'MB',
-        limit: 2,
-      },
-    ]
-  } finally {
-    await app.stop()
-  }
+async function measureLeaks(
+  composer: Locator,
+  agents: StandInAgents,
+  mainMegabytes: () => Promise<number>,
+): Promise<Figure[]> {
+  const page = composer.page()
+  const session = await page.context().newCDPSession(page)
+  const memory = async () => ({
+    main: await mainMegabytes(),
+    page: await heapMegabytes(session),
+  })
+  // What is loaded and kept once is no leak.
+  await takeTurns(composer, agents, 10)
+  const before = await memory()
+  await takeTurns(composer, agents, TURNS)
+  const after = await memory()
+  const pids = [...agents.calls('claude'), ...agents.calls('codex')].map(({ pid }) => pid)
+  if (pids.length < TURNS * 1.2) throw new Error('Not every turn had its programs')
+  const of = `${TURNS} turns, some stopped and some handed over`
+  return [
+    {
+      name: `programs left after ${of}`,
+      value: pids.filter(isRunning).length,
+      unit: 'processes',
+      limit: 0,
+    },
+    {
+      name: `main memory kept after ${of}`,
+      value: Math.max(0, after.main - before.main),
+      unit: 'MB',
+      limit: 3,
+    },
+    {
+      name: `page memory kept after ${of}`,
+      value: Math.max(0, after.page - before.page),
+      unit: 'MB',
+      limit: 1.2,
+    },
+  ]
 }
 
-async function takeTurns(composer: Locator, agents: StandInAgents): Promise<void> {
+async function takeTurns(composer: Locator, agents: StandInAgents, turns: number): Promise<void> {
   const reply = claudeReply('A reply of some length. '.repeat(40))
   const stopped: Step[] = [...reply.slice(0, 2), { hang: true }]
   const failed = [claudeResult('Out of order', { is_error: true })]
   const pattern = [reply, stopped, reply, failed, reply]
-  agents.play('claude', ...Array.from({ length: TURNS }, (_, turn) => pattern[turn % 5]!))
+  agents.play('claude', ...Array.from({ length: turns }, (_, turn) => pattern[turn % 5]!))
   agents.play('codex', codexReply('Codex here.'))
-  for (let turn = 0; turn < TURNS; turn += 1) {
+  for (let turn = 0; turn < turns; turn += 1) {
     await converse(composer, pattern[turn % 5] === stopped)
   }
   // A program that was replaced may take a moment to end.

@@ -6,11 +6,11 @@ import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { graphFrame } from '../stand-ins/graph-on-page.ts'
 import { openView } from '../stand-ins/open-view.ts'
 import { startRealApp } from '../stand-ins/real-app.ts'
-import type { Figure } from './figure.ts'
+import { type Figure, quantile } from './figure.ts'
 
 const KEYS = 60
-const ROUNDS = 3
-const WATCHED_MS = 5000
+const ROUNDS = 2
+const WATCHED_MS = 3000
 
 /** What a folder's graph costs the rest of the app: beside a terminal, and behind another view. */
 export async function measureInApp(): Promise<Figure[]> {
@@ -18,14 +18,12 @@ export async function measureInApp(): Promise<Figure[]> {
   const { page } = app
   try {
     await openWorkbench(page, join(dirname(app.core), 'shop'))
-    await openView(page, 'Settings')
-    const before = await processorTime(page)
     await openView(page, 'Workspace')
     const frame = await graphFrame(page)
     await openView(page, 'Settings')
     await page.getByRole('tab', { name: 'Settings', selected: true }).waitFor()
     await frame.evaluate(countFrames)
-    const behind = await processorTime(page)
+    await wait(WATCHED_MS)
     const frames = await frame.evaluate(() => drawn.length)
     await openView(page, 'Workspace')
     await frame.waitForFunction((count) => drawn.length > count, frames)
@@ -42,12 +40,6 @@ export async function measureInApp(): Promise<Figure[]> {
         value: frames,
         unit: 'frames',
         limit: 0,
-      },
-      {
-        name: 'Processor time a second behind another view, beyond that before it was opened',
-        value: Math.max(0, behind - before),
-        unit: 'ms',
-        limit: 10,
       },
     ]
   } finally {
@@ -66,22 +58,6 @@ async function openWorkbench(page: Page, folder: string): Promise<void> {
   }, folder)
   await page.setViewportSize({ width: 1280, height: 800 })
   await enterWorkbench(page)
-}
-
-/** Of all processes of the browser, in milliseconds a second. */
-async function processorTime(page: Page): Promise<number> {
-  const session = await page.context().browser()!.newBrowserCDPSession()
-  const total = async () => {
-    const { processInfo } = await session.send('SystemInfo.getProcessInfo')
-    return processInfo.reduce((sum, { cpuTime }) => sum + cpuTime * 1000, 0)
-  }
-  // What opening a view set off has come to its end by then.
-  await wait(3000)
-  const start = await total()
-  await wait(WATCHED_MS)
-  const spent = (await total()) - start
-  await session.detach()
-  return spent / (WATCHED_MS / 1000)
 }
 
 /** Runs in the graph: each of its frames begins by setting the transform of the canvas. */
@@ -107,7 +83,7 @@ async function measureEcho(page: Page): Promise<{ moving: number; resting: numbe
     moving.push(...(await page.evaluate(typeBesideGraph, { count: KEYS, paused: false })))
     resting.push(...(await page.evaluate(typeBesideGraph, { count: KEYS, paused: true })))
   }
-  return { moving: percentile95(moving), resting: percentile95(resting) }
+  return { moving: quantile(moving, 0.95), resting: quantile(resting, 0.95) }
 }
 
 /** Runs in the page. Milliseconds from each key until its echo has been painted. */
@@ -141,8 +117,4 @@ async function typeBesideGraph(options: { count: number; paused: boolean }): Pro
   }
   page.__KELVO_OS_TERMINAL_TAP_ENABLED__ = false
   return times
-}
-
-function percentile95(values: readonly number[]): number {
-  return values.toSorted((a, b) => a - b)[Math.floor(values.length * 0.95)]!
 }

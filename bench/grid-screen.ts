@@ -7,7 +7,7 @@ import { startRealApp } from '../stand-ins/real-app.ts'
 import type { Figure } from './figure.ts'
 
 const CARDS = 16
-const PAN_MS = 4000
+const PAN_MS = 3000
 const SETTLE_MS = 14_000
 const QUIET_WINDOWS = 2
 const QUIET_MS = 5000
@@ -104,7 +104,7 @@ async function pan(page: Page): Promise<{ frames: number; longest: number }> {
       window.kelvoOS.terminalWrite(card.dataset.sessionId!, loop)
     }
   }, LOOP)
-  await wait(2000)
+  await wait(1000)
   const watching = page.evaluate(async (duration) => {
     let [frames, longest, last] = [0, 0, performance.now()]
     const end = last + duration

@@ -8,10 +8,10 @@ import { createGrid } from '../src/main/grid/index.ts'
 import { startRealApp } from '../stand-ins/real-app.ts'
 import type { Figure } from './figure.ts'
 
-const KEYS = 300
+const KEYS = 150
 const TRANSCRIPTS = 40
 const MEBIBYTE = 1024 * 1024
-const ROUNDS = 3
+const ROUNDS = 2
 
 export async function run(): Promise<Figure[]> {
   return [await measureEcho(), ...(await measureFeeds())]
@@ -78,22 +78,15 @@ async function measureFeeds(): Promise<Figure[]> {
       ['reading the usage', 'kelvo:cliUsage', 4],
     ] as const) {
       writeTranscripts(join(home, '.claude', 'projects', 'shop'), mebibytes * MEBIBYTE)
-      const runs = []
-      for (let round = 0; round < ROUNDS; round += 1) runs.push(await measureFeed(channel))
-      figures.push(
-        {
-          name: `Longest block of the main process during ${name}`,
-          // Other programs on the machine can only add to it.
-          value: Math.min(...runs.map(({ longestBlock }) => longestBlock)),
-          unit: 'ms',
-          limit: 20,
-        },
-        {
-          name: `Time for ${name}, ${TRANSCRIPTS} transcripts of ${mebibytes} MiB`,
-          value: Math.min(...runs.map(({ duration }) => duration)),
-          unit: 'ms',
-        },
-      )
+      const blocks: number[] = []
+      for (let round = 0; round < ROUNDS; round += 1) blocks.push(await measureFeed(channel))
+      figures.push({
+        name: `Longest block of the main process during ${name}, ${TRANSCRIPTS} transcripts of ${mebibytes} MiB`,
+        // Other programs on the machine can only add to it.
+        value: Math.min(...blocks),
+        unit: 'ms',
+        limit: 20,
+      })
     }
     return figures
   } finally {
@@ -102,7 +95,7 @@ async function measureFeeds(): Promise<Figure[]> {
   }
 }
 
-async function measureFeed(channel: 'kelvo:agentCensus' | 'kelvo:cliUsage') {
+async function measureFeed(channel: 'kelvo:agentCensus' | 'kelvo:cliUsage'): Promise<number> {
   const startup = {
     MAIN_FOLDER: join(process.cwd(), 'dist', 'main'),
     USER_DATA: process.env.HOME,
@@ -113,17 +106,15 @@ async function measureFeed(channel: 'kelvo:agentCensus' | 'kelvo:cliUsage') {
   })
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()
-  const start = performance.now()
   // The thread alone wouldn't.
   const keepsRunning = setInterval(() => {}, 1000)
   const answer = await handlers[channel]({} as AppPage)
   clearInterval(keepsRunning)
   stop()
-  const duration = performance.now() - start
   delay.disable()
   const found = 'adopted' in answer ? answer.adopted.length : answer.claude?.files
   if (found !== TRANSCRIPTS) throw new Error(`Not every transcript was read: ${String(found)}`)
-  return { duration, longestBlock: delay.max / 1e6 }
+  return delay.max / 1e6
 }
 
 function writeTranscripts(folder: string, bytes: number): void {

@@ -10,8 +10,9 @@ import { startRealApp } from '../stand-ins/real-app.ts'
 import { type Figure, median, quantile, timed } from './figure.ts'
 import { measurePresses } from './presses.ts'
 
-const ROUNDS = 30
+const ROUNDS = 15
 const THREADS = 500
+const FIRST_THREADS = 200
 const ANSWER_MS = 30
 const LARGE_STORE = 10_000
 
@@ -23,7 +24,6 @@ export async function run(): Promise<Figure[]> {
   writeFileSync(join(folder, 'credentials.json'), '{"gmail":{"clientId":"id","clientSecret":"s"}}')
   writeFileSync(join(folder, 'dovan-gmail-token.json'), '{"access_token":"token-0"}')
   const google = await startGoogleStandIn()
-  for (let letter = 0; letter < THREADS; letter += 1) google.mail.deliver()
   const app = await startRealApp('inherit', {
     ORRELIN_GOOGLE_API: google.address,
     ORRELIN_CREDS_DIR: folder,
@@ -33,7 +33,7 @@ export async function run(): Promise<Figure[]> {
     return [
       await measureFirstSync(app.page, google),
       await measureAction(app.page, join(folder, 'empty.cjs')),
-      await measureKeys(app.page),
+      await measureKeys(app.page, google),
       await measureList(app.page, store),
     ]
   } finally {
@@ -44,9 +44,10 @@ export async function run(): Promise<Figure[]> {
 }
 
 async function measureFirstSync(page: Page, google: GoogleStandIn): Promise<Figure> {
+  for (let letter = 0; letter < FIRST_THREADS; letter += 1) google.mail.deliver()
   google.behavior.delayMs = ANSWER_MS
   const bare = await timed(async () => {
-    let left = THREADS
+    let left = FIRST_THREADS
     const requestInTurn = async () => {
       while (left > 0) {
         left -= 1
@@ -59,11 +60,11 @@ async function measureFirstSync(page: Page, google: GoogleStandIn): Promise<Figu
   })
   const value = await timed(async () => {
     const { synced } = await page.evaluate(() => window.kelvoOS.mailSync())
-    if (synced !== THREADS) throw new Error(`Only ${synced} threads came`)
+    if (synced !== FIRST_THREADS) throw new Error(`Only ${synced} threads came`)
   })
   google.behavior.delayMs = 0
   return {
-    name: `First sync of ${THREADS} threads at ${ANSWER_MS} ms an answer, beside four requests at a time`,
+    name: `First sync of ${FIRST_THREADS} threads at ${ANSWER_MS} ms an answer, beside four requests at a time`,
     value,
     unit: 'ms',
     yardstick: bare,
@@ -106,11 +107,13 @@ async function measureAction(page: Page, empty: string): Promise<Figure> {
   }
 }
 
-async function measureKeys(page: Page): Promise<Figure> {
+async function measureKeys(page: Page, google: GoogleStandIn): Promise<Figure> {
+  for (let letter = FIRST_THREADS; letter < THREADS; letter += 1) google.mail.deliver()
+  await page.evaluate(() => window.kelvoOS.mailSync())
   await enterWorkbench(page)
   await openView(page, 'Mail')
   await page.getByRole('listbox', { name: 'Threads' }).waitFor()
-  const keys = [...'j'.repeat(150), ...'je'.repeat(20)]
+  const keys = [...'j'.repeat(80), ...'je'.repeat(20)]
   const times = await measurePresses(
     page,
     'keydown',

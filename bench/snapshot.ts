@@ -13,7 +13,7 @@ import { type Figure, median } from './figure.ts'
 
 const MAIN_FOLDER = join(process.cwd(), 'dist', 'main')
 const STARTS = 3
-const SNAPSHOTS_PER_START = 5
+const SNAPSHOTS_PER_START = 4
 /** A longer pause shows in terminals. */
 const LONGEST_BLOCK_MS = 20
 

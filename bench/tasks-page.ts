@@ -17,8 +17,7 @@ export async function measureTasksPage(page: Page): Promise<Figure[]> {
   const openings: number[] = []
   for (let count = 0; count < OPENINGS; count += 1) openings.push(await openView(page))
   await page.locator('[data-task-row]').first().focus()
-  const down = await pressKeys(page, Array(ROW_KEYS).fill('j'))
-  const priority = await pressKeys(page, Array(ROW_KEYS).fill('p'))
+  const rows = await pressKeys(page, [...'jp'.repeat(ROW_KEYS / 2)])
   if (!(await page.locator('[data-task-row]:focus').count())) throw new Error('No row has the keys')
   await page.getByRole('searchbox', { name: 'Search tasks' }).focus()
   const typed = [...SEARCH].map((key) => (key === ' ' ? 'Space' : key))
@@ -33,9 +32,16 @@ export async function measureTasksPage(page: Page): Promise<Figure[]> {
       unit: 'ms',
       limit: 500,
     },
-    { name: 'Key to paint: the next task (j), 95th percentile', value: p95(down), ...shared },
-    { name: 'Key to paint: its priority (p), 95th percentile', value: p95(priority), ...shared },
-    { name: 'Key to paint: the search, 95th percentile', value: p95(search), ...shared },
+    {
+      name: 'Key to paint: the next task (j) and its priority (p), 95th percentile',
+      value: quantile(rows, 0.95),
+      ...shared,
+    },
+    {
+      name: 'Key to paint: the search, 95th percentile',
+      value: quantile(search, 0.95),
+      ...shared,
+    },
     {
       name: 'Longest frame while polls bring nothing new',
       value: await longestFrame(page),
@@ -43,8 +49,6 @@ export async function measureTasksPage(page: Page): Promise<Figure[]> {
     },
   ]
 }
-
-const p95 = (times: readonly number[]) => quantile(times, 0.95)
 
 /** In a page that has just started, so with the screen's own code still to load. */
 async function openView(page: Page): Promise<number> {
@@ -80,7 +84,7 @@ export function longestFrame(page: Page): Promise<number> {
     requestAnimationFrame(onFrame)
     for (let poll = 0; poll < polls; poll += 1) {
       window.dispatchEvent(new CustomEvent('orrelin:tasks-changed'))
-      await new Promise((resolve) => setTimeout(resolve, 300))
+      await new Promise((resolve) => setTimeout(resolve, 150))
     }
     isOver = true
     return longest

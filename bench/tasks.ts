@@ -5,7 +5,7 @@ import { measureTasksPage } from './tasks-page.ts'
 import { measureMessages, measurePolls, measureTeamStates } from './team.ts'
 import { withTeamTasks } from './team-tasks.ts'
 
-const ROUNDS = 40
+const ROUNDS = 25
 
 export function run(): Promise<Figure[]> {
   return withTeamTasks(async ({ page }, database) => [

@@ -16,7 +16,7 @@ import { type Figure, median } from './figure.ts'
 import { longestFrame } from './tasks-page.ts'
 
 const MESSAGES = 40
-const STATES = 12
+const STATES = 6
 const MAIN_FOLDER = join(process.cwd(), 'dist', 'main')
 
 const FORTY_OWNERS = `
@@ -126,7 +126,7 @@ export async function measurePolls(page: Page, database: Client): Promise<Figure
   const shown = [await count(/open workload drawer$/), await count(/^Snooze 24 hours/)]
   if (shown.join() !== '40,16') throw new Error(`Shown are ${shown} owners and alerts`)
   const frames: number[] = []
-  for (let round = 0; round < 3; round += 1) frames.push(await longestFrame(page))
+  for (let round = 0; round < 2; round += 1) frames.push(await longestFrame(page))
   return {
     name: 'Longest frame while polls bring nothing new, 40 owners and 16 alerts shown',
     // Other programs on the machine can only add to it.

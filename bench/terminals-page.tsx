@@ -160,7 +160,7 @@ async function echoes(kind: SpecimenKind, count: number): Promise<number[]> {
 async function interrupt(): Promise<number> {
   const specimen = await open('pane')
   specimen.send("yes $'\\e[32mgreen\\e[0m and plain'\r")
-  await new Promise((resolve) => setTimeout(resolve, 1500))
+  await new Promise((resolve) => setTimeout(resolve, 1000))
   const started = performance.now()
   specimen.send('\x03')
   await until(specimen, (text) => text.endsWith(PROMPT))

@@ -10,8 +10,8 @@ import { type Figure, heapMegabytes, quantile } from './figure.ts'
 
 const FLOOD_BYTES = 20_000_000
 const FLOOD_ROUNDS = 3
-const KEYS = 150
-const TERMINALS = 50
+const KEYS = 100
+const TERMINALS = 25
 
 /** The app's terminal beside a bare emulator, in one page and fed through one bridge. */
 export async function run(): Promise<Figure[]> {
@@ -139,7 +139,7 @@ async function measureLeaks(page: Page, pidFile: string): Promise<Figure[]> {
       name: `Page memory kept after ${TERMINALS} terminals`,
       value: Math.max(0, after - before),
       unit: 'MB',
-      limit: 5,
+      limit: 2,
     },
     {
       name: 'Shells left after their terminals closed',

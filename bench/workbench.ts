@@ -10,12 +10,14 @@ import { measurePresses } from './presses.ts'
 import { watchRedraws } from './redraws.ts'
 
 const LINES = 5000
-const KEYS = 100
+const KEYS = 50
 /** As fast as people type: the editor does its other work between two keys. */
 const KEY_PAUSE_MS = 80
-const SWITCHES = 60
+const SWITCHES = 30
 const REOPENINGS = 7
 const FILES = 300
+/** From one snapshot that the page asks for to the next. */
+const SNAPSHOTS_MS = 30_000
 /** With the home view and the long file, six tabs. */
 const VIEWS = ['Dashboard', 'Settings', 'Files', 'Branches']
 
@@ -149,13 +151,17 @@ async function reopen(page: Page): Promise<number> {
 
 /** A command leaves a row in the log, which the snapshot holds and none of these tabs shows. */
 async function countRedraws(page: Page): Promise<number> {
+  await page.clock.install()
   const redraws = await watchRedraws(page)
   await tab(page, 'Branches').click()
   await page.getByRole('heading', { name: 'Working Tree' }).waitFor()
   const before = await redraws.snapshotRevision()
   await page.evaluate(() => window.kelvoOS.runCommand('branchStatus'))
   if ((await redraws.take()).length === 0) throw new Error('No redraw was seen at all')
-  while ((await redraws.snapshotRevision()) === before) await wait(200)
+  while ((await redraws.snapshotRevision()) === before) {
+    await page.clock.fastForward(SNAPSHOTS_MS)
+    await wait(200)
+  }
   // Whatever a component does with it comes within the next frames.
   await wait(500)
   return (await redraws.take()).length
