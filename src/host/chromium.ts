@@ -14,6 +14,8 @@ export interface ChromiumOptions {
   /** Opens the DevTools protocol to every program on this machine. */
   debugPort?: string
   firstUrl: string
+  /** A name that leads to a server of the app's own. All but this machine's own lead nowhere. */
+  host?: { name: string; port: number }
 }
 
 export interface Chromium {
@@ -53,8 +55,6 @@ const QUIETLY = [
     // It gives each load a frame of its own, and nobody hears what the old one says in leaving.
     'RenderDocument',
   ]}`,
-  // The page's policy allows it loopback addresses alone. This holds Chromium itself to the same.
-  '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1',
 ]
 
 const WORKING = [
@@ -68,7 +68,7 @@ const WORKING = [
 ]
 
 export function startChromium(options: ChromiumOptions): Chromium {
-  const { program, profile } = options
+  const { program, profile, host } = options
   clearLeftovers(profile)
   const identity = [
     `--user-data-dir=${profile}`,
@@ -81,6 +81,8 @@ export function startChromium(options: ChromiumOptions): Chromium {
       ...identity,
       ...QUIETLY,
       ...WORKING,
+      // The page's policy allows it loopback addresses alone. This holds Chromium itself to the same.
+      `--host-resolver-rules=${host ? `MAP ${host.name} 127.0.0.1:${host.port}, ` : ''}MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1`,
       `--class=${options.appId}`,
       '--remote-debugging-pipe=cbor',
       ...(options.debugPort ? [`--remote-debugging-port=${options.debugPort}`] : []),

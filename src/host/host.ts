@@ -12,7 +12,8 @@ import { showNotice } from './notices.ts'
 import { denyPermissions } from './permissions.ts'
 import { relaunchAtExit } from './relaunch.ts'
 import { shellAt } from './shell-urls.ts'
-import { blankUrl, type Target, watchTargets } from './targets.ts'
+import { openSilentPort } from './silent-port.ts'
+import { blankUrl, type Target, type WindowKind, watchTargets } from './targets.ts'
 import { createWindows } from './windows.ts'
 
 const MAIN_SIZE = { width: 1500, height: 940 }
@@ -50,6 +51,11 @@ export async function createHost(options: HostOptions): Promise<Host | undefined
   const program = findChromium()
 
   const isHeadless = options.silent || !hasDisplay()
+  const shell = shellAt(options.developmentServerUrl)
+  /** A window of the page's own origin starts in the process that the page will need. */
+  const firstUrl = (kind: WindowKind, marker: string) =>
+    // A development server would answer before anything is guarded.
+    kind === 'main' && !shell.isDevelopment ? `${shell.url}#${marker}` : blankUrl(kind, marker)
   const firstMarker = randomUUID()
   const chromium = startChromium({
     program,
@@ -57,7 +63,10 @@ export async function createHost(options: HostOptions): Promise<Host | undefined
     appId: options.appId,
     isHeadless,
     debugPort,
-    firstUrl: blankUrl('main', firstMarker),
+    firstUrl: firstUrl('main', firstMarker),
+    host: shell.isDevelopment
+      ? undefined
+      : { name: new URL(shell.url).host, port: await openSilentPort() },
   })
   const { devTools } = chromium
   const { browser } = devTools
@@ -65,13 +74,13 @@ export async function createHost(options: HostOptions): Promise<Host | undefined
   const droppedPaths = new Set<string>()
   const windows = createWindows({
     ...options,
-    shell: shellAt(options.developmentServerUrl),
+    shell,
     devTools,
     isHeadless,
     onFilePath: (file) => droppedPaths.add(file),
     onAllWindowsClosed: () => !isClosing && options.onAllWindowsClosed(),
   })
-  const targets = watchTargets(chromium, firstMarker, isHeadless, adopt)
+  const targets = watchTargets(chromium, firstMarker, isHeadless, firstUrl, adopt)
 
   /** Takes in a window that the host didn't ask for. */
   function adopt(target: Target) {

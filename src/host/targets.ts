@@ -31,6 +31,7 @@ export function watchTargets(
   chromium: Chromium,
   firstMarker: string,
   isHeadless: boolean,
+  firstUrl: (kind: WindowKind, marker: string) => string,
   onUnexpected: (target: Target) => void,
 ): Targets {
   const { devTools } = chromium
@@ -70,7 +71,7 @@ export function watchTargets(
     async open(kind, size) {
       const marker = randomUUID()
       const target = expectTarget(marker)
-      const url = blankUrl(kind, marker)
+      const url = firstUrl(kind, marker)
       if (isHeadless) await browser.send('Target.createTarget', { url, newWindow: true, ...size })
       else await chromium.openAppWindow(url)
       return target
@@ -87,7 +88,7 @@ export function watchTargets(
 
 /**
  * Dark, so that a new window doesn't flash white before its page is there. Chromium remembers size
- * and place of a window by the address it started with, marker aside: each kind has its own.
+ * and place of a window by the address it started with, marker aside: each kind needs its own.
  */
 export const blankUrl = (kind: WindowKind, marker: string) =>
   `data:text/html,<meta name=color-scheme content=dark><title>${kind}</title>#${marker}`
