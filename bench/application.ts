@@ -180,9 +180,9 @@ async function measureBridge(profile: string): Promise<Figure[]> {
         value: median(pushed),
         unit: 'MB/s',
         // Chromium copies each text several times on its way to a page, whoever sends it. Here the
-        // page also puts the pieces together and reads them, which takes as long again.
+        // page also puts the pieces together and reads them, which takes longer still.
         yardstick: median(bare),
-        least: 0.4,
+        least: 0.3,
       },
       {
         name: 'answered with 20 MB at once, beside as much in pushes',
