@@ -2,14 +2,14 @@ import { spawn } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
 import { startChromium } from '../src/host/chromium.ts'
 import { findChromium } from '../src/host/find-chromium.ts'
 import { startTestHost, type TestHost } from '../src/host/test-host.ts'
 import { findFreePort } from '../src/host/test-port.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
-import { launchApp } from '../stand-ins/real-app.ts'
+import { endProcess, launchApp, spawnApp } from '../stand-ins/real-app.ts'
+import { askPage } from './ask-page.ts'
 import { type Figure, median, residentMegabytes, timed } from './figure.ts'
 
 const STARTS = 5
@@ -43,13 +43,14 @@ async function measureStart(folder: string): Promise<Figure[]> {
   const memory: number[] = []
   for (let start = 0; start < STARTS; start += 1) {
     bare.push(await startBareChromium(join(folder, 'bare')))
+    const port = await findFreePort()
     const started = Date.now()
-    const { process, page, stop } = await launchApp(core, userData)
-    const [shellPainted, homeReady] = await Promise.all([shellShown(page), homeViewReady(page)])
+    const app = spawnApp(core, userData, port)
+    const { shellPainted, homeReady } = await askPage(port, '/index.html', watchStart)
     shell.push(shellPainted - started)
     home.push(homeReady - started)
-    memory.push(residentMegabytes(process.pid!))
-    await stop()
+    memory.push(residentMegabytes(app.pid!))
+    await endProcess(app)
   }
   return [
     {
@@ -70,36 +71,30 @@ async function measureStart(folder: string): Promise<Figure[]> {
   ]
 }
 
-/** When the page had painted its last large part, by the page's own clock. */
-function shellShown(page: Page): Promise<number> {
-  return page.evaluate(async () => {
-    while (!document.querySelector('[data-dock="top"] [role="tab"]')) {
-      await new Promise(requestAnimationFrame)
-    }
-    return new Promise<number>((resolve) => {
-      new PerformanceObserver((list) => {
-        resolve(performance.timeOrigin + list.getEntries().at(-1)!.startTime)
-      }).observe({ type: 'largest-contentful-paint', buffered: true })
-    })
-  })
-}
+/** Runs in the page, and tells by its clock when the operator could see and use it. */
+async function watchStart() {
+  const frame = () => new Promise(requestAnimationFrame)
+  while (!document.querySelector('[data-dock="top"] [role="tab"]')) await frame()
+  const shellThere = performance.now()
 
-/** When the agent grid, having taken a key, had painted its next frame. */
-function homeViewReady(page: Page): Promise<number> {
-  return page.evaluate(async () => {
-    const press = (type: string) =>
-      document
-        .querySelector('.agent-grid-viewport')
-        ?.dispatchEvent(
-          new KeyboardEvent(type, { code: 'Space', key: ' ', bubbles: true, cancelable: true }),
-        )
-    // It prevents the default of each key that it takes.
-    while (press('keydown') !== false) await new Promise(requestAnimationFrame)
-    press('keyup')
-    await new Promise(requestAnimationFrame)
-    await new Promise((resolve) => setTimeout(resolve))
-    return performance.timeOrigin + performance.now()
-  })
+  const press = (type: string) =>
+    document
+      .querySelector('.agent-grid-viewport')
+      ?.dispatchEvent(
+        new KeyboardEvent(type, { code: 'Space', key: ' ', bubbles: true, cancelable: true }),
+      )
+  // The agent grid prevents the default of each key that it takes.
+  while (press('keydown') !== false) await frame()
+  press('keyup')
+  await frame()
+  await new Promise((resolve) => setTimeout(resolve))
+  const homeReady = performance.now()
+
+  const firstPaint = performance.getEntriesByName('first-contentful-paint')[0]!.startTime
+  return {
+    shellPainted: performance.timeOrigin + Math.max(shellThere, firstPaint),
+    homeReady: performance.timeOrigin + homeReady,
+  }
 }
 
 async function startBareChromium(profile: string): Promise<number> {
@@ -122,27 +117,14 @@ async function startBareChromium(profile: string): Promise<number> {
   )
   const ended = new Promise((resolve) => browser.once('exit', resolve))
   try {
-    const connection = await connect(port)
-    const [opened] = connection.contexts()[0]!.pages()
-    return (
-      (await opened!.evaluate(async () => {
-        while (performance.timing.loadEventEnd === 0) await new Promise(requestAnimationFrame)
-        return performance.timing.loadEventEnd
-      })) - started
-    )
+    const loaded = await askPage(port, '/empty.html', async () => {
+      while (performance.timing.loadEventEnd === 0) await new Promise(requestAnimationFrame)
+      return performance.timing.loadEventEnd
+    })
+    return loaded - started
   } finally {
     browser.kill()
     await ended
-  }
-}
-
-async function connect(port: number) {
-  for (;;) {
-    try {
-      return await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-    } catch {
-      await new Promise((resolve) => setTimeout(resolve, 20))
-    }
   }
 }
 

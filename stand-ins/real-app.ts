@@ -50,26 +50,7 @@ export async function launchApp(
 ): Promise<Omit<RealApp, 'core'>> {
   const port = await findFreePort()
   const startAgain = (...files: string[]) =>
-    spawn(
-      process.execPath,
-      [join(import.meta.dirname, '..', 'dist', 'main', 'main.js'), ...files],
-      {
-        env: {
-          ...process.env,
-          // Login shells run whatever a home folder's profile holds, some of it slow.
-          HOME: userData,
-          SHELL: '/bin/bash',
-          ORRELIN_CORE: core,
-          ORRELIN_OS_USER_DATA: userData,
-          // On the common socket it would adopt and end the sessions of whoever runs this.
-          TMUX_TMPDIR: userData,
-          ORRELIN_OS_DEBUG_PORT: String(port),
-          ORRELIN_OS_QA_SILENT: '1',
-          ...environment,
-        },
-        stdio: ['ignore', 'ignore', output],
-      },
-    )
+    spawnApp(core, userData, port, { output, environment, files })
   const app = startAgain()
   try {
     const browser = await untilReady(app, () => chromium.connectOverCDP(`http://127.0.0.1:${port}`))
@@ -79,6 +60,41 @@ export async function launchApp(
     await endProcess(app)
     throw error
   }
+}
+
+interface SpawnOptions {
+  output?: 'inherit' | 'pipe'
+  environment?: NodeJS.ProcessEnv
+  files?: string[]
+}
+
+/** Its pages can be reached by the DevTools protocol at this port. */
+export function spawnApp(
+  core: string,
+  userData: string,
+  port: number,
+  { output = 'inherit', environment = {}, files = [] }: SpawnOptions = {},
+): ChildProcess {
+  return spawn(
+    process.execPath,
+    [join(import.meta.dirname, '..', 'dist', 'main', 'main.js'), ...files],
+    {
+      env: {
+        ...process.env,
+        // Login shells run whatever a home folder's profile holds, some of it slow.
+        HOME: userData,
+        SHELL: '/bin/bash',
+        ORRELIN_CORE: core,
+        ORRELIN_OS_USER_DATA: userData,
+        // On the common socket it would adopt and end the sessions of whoever runs this.
+        TMUX_TMPDIR: userData,
+        ORRELIN_OS_DEBUG_PORT: String(port),
+        ORRELIN_OS_QA_SILENT: '1',
+        ...environment,
+      },
+      stdio: ['ignore', 'ignore', output],
+    },
+  )
 }
 
 /** Sessions that outlive the app outlive a test too. Their shells write to the home folder last. */
@@ -115,7 +131,7 @@ async function untilReady<Result>(app: ChildProcess, attempt: () => Promise<Resu
   }
 }
 
-async function endProcess(app: ChildProcess): Promise<void> {
+export async function endProcess(app: ChildProcess): Promise<void> {
   if (app.exitCode !== null || app.signalCode !== null) return
   const ended = new Promise((resolve) => app.once('exit', resolve))
   app.kill('SIGTERM')
