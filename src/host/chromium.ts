@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { Readable, Writable } from 'node:stream'
 import { connectDevTools, type DevTools } from './devtools.ts'
+import { recallPlace } from './window-place.ts'
 
 export interface ChromiumOptions {
   program: string
@@ -20,6 +21,8 @@ export interface ChromiumOptions {
 
 export interface Chromium {
   devTools: DevTools
+  /** The first window stands where the operator left it. */
+  hasPlace: boolean
   /** Settles once the process has ended; `isClean` when it ended by its own will. */
   ended: Promise<{ isClean: boolean; reason: string }>
   /** Opens a window without tabs and address bar in the running Chromium. */
@@ -65,11 +68,14 @@ const WORKING = [
   '--disable-back-forward-cache',
   // Windows are allowed or refused by the host; a restored layout opens its own without a click.
   '--disable-popup-blocking',
+  // Else a window is white until its page is there.
+  '--force-dark-mode',
 ]
 
 export function startChromium(options: ChromiumOptions): Chromium {
   const { program, profile, host } = options
   clearLeftovers(profile)
+  const hasPlace = recallPlace(profile, options.firstUrl)
   const identity = [
     `--user-data-dir=${profile}`,
     // Chromium refuses its sandbox to root.
@@ -120,6 +126,7 @@ export function startChromium(options: ChromiumOptions): Chromium {
 
   return {
     devTools,
+    hasPlace,
     ended,
     // The second process finds the first by its profile, hands it the address and ends.
     openAppWindow: (url) =>

@@ -31,7 +31,7 @@ const QUIT_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
 export async function createHost(options: HostOptions): Promise<Host | undefined> {
   const debugPort = readDebugPort()
   const profile = join(options.userDataFolder, 'chromium')
-  const isFirstStart = mkdirSync(profile, { recursive: true }) !== undefined
+  mkdirSync(profile, { recursive: true })
   let isClosing = false
   let hasOpened = false
   let hasWindow = false
@@ -122,8 +122,7 @@ export async function createHost(options: HostOptions): Promise<Host | undefined
       hasOpened = true
       await ready
       const target = await (isFirst ? targets.first : targets.open('main', MAIN_SIZE))
-      // Later on Chromium knows how the operator left the window.
-      if (isFirst && isFirstStart && !isHeadless) await targets.resize(target, MAIN_SIZE)
+      if (isFirst && !chromium.hasPlace && !isHeadless) await targets.resize(target, MAIN_SIZE)
       const window = await windows.attachMain(target)
       hasWindow = true
       for (const startArguments of earlyArguments.splice(0)) options.onStartedAgain(startArguments)
