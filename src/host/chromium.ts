@@ -21,7 +21,7 @@ export interface ChromiumOptions {
 
 export interface Chromium {
   devTools: DevTools
-  /** The first window stands where the operator left it. */
+  /** Main windows open where the operator left one before this start. */
   hasPlace: boolean
   /** Settles once the process has ended; `isClean` when it ended by its own will. */
   ended: Promise<{ isClean: boolean; reason: string }>
@@ -89,6 +89,8 @@ export function startChromium(options: ChromiumOptions): Chromium {
       ...WORKING,
       // The page's policy allows it loopback addresses alone. This holds Chromium itself to the same.
       `--host-resolver-rules=${host ? `MAP ${host.name} 127.0.0.1:${host.port}, ` : ''}MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1`,
+      // A proxy named in the environment would find the names that these rules withhold.
+      '--no-proxy-server',
       `--class=${options.appId}`,
       '--remote-debugging-pipe=cbor',
       ...(options.debugPort ? [`--remote-debugging-port=${options.debugPort}`] : []),
