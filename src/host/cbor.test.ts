@@ -31,3 +31,10 @@ test('what is undefined stays away, and bytes travel as they are', () => {
   const body = Uint8Array.of(1, 2, 3)
   expect(readMessage(writeMessage({ left: undefined, body }))).toEqual({ body: 'AQID' })
 })
+
+test('a message that ends too early is refused, wherever that is', () => {
+  const bytes = writeMessage({ list: [1, { text: 'Café' }] })
+  for (let size = 0; size < bytes.length; size += 1) {
+    expect(() => readMessage(bytes.subarray(0, size))).toThrow()
+  }
+})

@@ -93,6 +93,7 @@ export function readMessage(bytes: Buffer): unknown {
   let position = 0
 
   function read(): unknown {
+    if (position >= bytes.length) throw new Error('A message from Chromium ends too early.')
     const first = bytes[position++]!
     switch (first) {
       case ENVELOPE[0]:

@@ -166,7 +166,7 @@ function splitMessages(stream: Readable, receive: (message: Buffer) => void) {
     parts.push(unread)
     held += unread.length
     while (held >= wanted) {
-      const bytes = Buffer.concat(parts, held)
+      const bytes = parts.length === 1 ? parts[0]! : Buffer.concat(parts, held)
       parts = [bytes]
       wanted = messageSize(bytes)
       if (wanted > constants.MAX_STRING_LENGTH) {
