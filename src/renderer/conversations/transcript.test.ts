@@ -122,3 +122,32 @@ test('a new conversation begins in both windows, and only a plan that is still o
   await settled()
   expect([said(here), said(there)]).toEqual([[], []])
 })
+
+test('nothing of a full conversation outlasts a new one', async () => {
+  const { here, there, said } = await openTwice(
+    Array.from({ length: 120 }, (_, at) => newQuestion(String(at))),
+  )
+  const reply = newReply({ pending: true })
+  here.append(newQuestion('One?'), reply)
+  there.append(newQuestion('Two?'))
+  await settled()
+  here.replace({ ...reply, text: 'First.', pending: false })
+  await settled()
+  expect(said(here)).toEqual(said(there))
+  there.clear()
+  await settled()
+  expect(said(here)).toEqual([])
+})
+
+test('two windows that take over messages without ids have them once', async () => {
+  const main = createMain([], [['orrelin.chat.v1.bare', '{"v":1,"msgs":[{"text":"Earlier"}]}']])
+  const windows = [await openPage(main), await openPage(main)]
+  for (const [at, { state }] of windows.entries()) {
+    const conversation = createConversation(state, KEY)
+    await conversation.load(['orrelin.chat.v1.bare'])
+    conversation.append(newQuestion(`Window ${at}`))
+  }
+  await settled()
+  const { messages } = parseTranscript(main.kept.get(KEY)!)!
+  expect(messages.map(({ text }) => text)).toEqual(['Earlier', 'Window 0', 'Window 1'])
+})

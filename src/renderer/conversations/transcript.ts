@@ -3,7 +3,6 @@ import { isRecord, parseJson, record, text, textList } from '../../shared/values
 import type { PageState } from '../create-page-state.ts'
 import {
   type ChatMessage,
-  newMessageId,
   newReply,
   type Question,
   type Reply,
@@ -36,14 +35,11 @@ export function isSettled(message: ChatMessage): message is SettledMessage {
 
 /** What is worth keeping. */
 export function settledMessages(messages: readonly ChatMessage[]): SettledMessage[] {
-  return messages
-    .filter(isSettled)
-    .filter((message) => !saysNothing(message))
-    .slice(-MAX_STORED_CHAT_MESSAGES)
+  return messages.filter(isSettled).filter((message) => !saysNothing(message))
 }
 
 export function formatTranscript({ sessionId, messages }: Transcript): string {
-  const msgs = settledMessages(messages).map(storedForm)
+  const msgs = settledMessages(messages).slice(-MAX_STORED_CHAT_MESSAGES).map(storedForm)
   return JSON.stringify({ v: 1, sessionId: sessionId || null, msgs })
 }
 
@@ -109,8 +105,9 @@ export function parseTranscript(stored: string | null): Transcript | null {
     .filter(isRecord)
     .map(readMessage)
     .filter((message) => !saysNothing(message))
-    .map((message) => {
-      const id = ids.has(message.id) ? newMessageId() : message.id
+    .map((message, at) => {
+      // Every window must come to the same ones, or it would take the messages for new.
+      const id = !message.id || ids.has(message.id) ? `${message.id}#${at}` : message.id
       ids.add(id)
       return { ...message, id }
     })
@@ -118,7 +115,7 @@ export function parseTranscript(stored: string | null): Transcript | null {
 }
 
 function readMessage(stored: Record<string, unknown>): ChatMessage {
-  const said = { id: text(stored.id) || newMessageId(), text: text(stored.text) }
+  const said = { id: text(stored.id), text: text(stored.text) }
   if (stored.role === 'user') return { ...said, kind: 'question', mode: readMode(stored.mode) }
   const meta = text(stored.meta)
   if (stored.kind === 'workbench') {
