@@ -32,3 +32,19 @@ test('a flood of messages keeps its order and lets other work in between', async
   expect(heard).toEqual(wanted)
   expect(turns).toBeGreaterThan(5)
 })
+
+test('what is too long to be heard costs nothing behind it', async () => {
+  const [input, output] = [new PassThrough(), new PassThrough()]
+  const heard: string[] = []
+  const done = new Promise<void>((resolve) => {
+    connectDevTools(input, output).browser.on('Runtime.bindingCalled', ({ payload }) => {
+      heard.push(payload.slice(0, 9))
+      if (payload === 'last') resolve()
+    })
+  })
+  for (const payload of ['first', 'x'.repeat(101_000_000), 'last']) {
+    output.write(writeMessage({ method: 'Runtime.bindingCalled', params: { payload } }))
+  }
+  await done
+  expect(heard).toEqual(['first', 'last'])
+})

@@ -1,4 +1,3 @@
-import { constants } from 'node:buffer'
 import type { Readable, Writable } from 'node:stream'
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js'
 import { ENVELOPE_SIZE, messageSize, readMessage, writeMessage } from './cbor.ts'
@@ -12,6 +11,8 @@ type WithBytes<Value, Key extends string> = Omit<Value, Key> & { [key in Key]: U
 
 /** Chromium ends at once when it is sent a longer text. In bytes. */
 const MAX_SENT = 100 * 1000 * 1000
+/** In bytes. Only what a page logs is longer, and to read that would hold up everything else. */
+const MAX_HEARD = MAX_SENT
 
 /** One conversation with Chromium: with the browser itself, or with one of its pages. */
 export interface Session {
@@ -150,7 +151,7 @@ function splitMessages(stream: Readable, receive: (message: Buffer) => void) {
   let parts: Buffer[] = []
   let held = 0
   let wanted = ENVELOPE_SIZE
-  /** What is still to come of a message that no text could hold. */
+  /** What is still to come of a message that is too long. */
   let toSkip = 0
   let spent = 0
 
@@ -169,7 +170,7 @@ function splitMessages(stream: Readable, receive: (message: Buffer) => void) {
       const bytes = parts.length === 1 ? parts[0]! : Buffer.concat(parts, held)
       parts = [bytes]
       wanted = messageSize(bytes)
-      if (wanted > constants.MAX_STRING_LENGTH) {
+      if (wanted > MAX_HEARD) {
         toSkip = wanted - held
         begin(Buffer.alloc(0))
       }
