@@ -271,3 +271,12 @@ test.each<[string, Partial<NotificationItem>, boolean]>([
 ])('a report from %s counts: %s', (_name, fields, counts) => {
   expect(findCompletions([done(fields)], SINCE)).toHaveLength(counts ? 1 : 0)
 })
+
+test('a new conversation ends the reply that another view still waits for', async () => {
+  const page = openPage()
+  const [here, there] = [await page.enter(), await page.enter()]
+  await here.send('Well?')
+  there.startAnew()
+  expect(page.bridge.chatCancel).toHaveBeenCalledOnce()
+  expect([here.state.get().busy, here.last()]).toEqual([null, undefined])
+})

@@ -28,9 +28,8 @@ interface LaneParts<Kind extends Turn> {
 /** Takes one turn at a time from its question to its end, and shows how it goes. */
 export function createTurnLane<Kind extends Turn>(parts: LaneParts<Kind>) {
   const { bridge, conversation, ask, ended } = parts
-  let current: { turn: Kind; heard: OpenReply } | null = null
+  let current: { turn: Kind; heard: OpenReply; unfollow(): void } | null = null
 
-  /** Another view of the room may have begun a new conversation meanwhile. */
   const isWanted = ({ reply }: Turn) => conversation.messages().some(({ id }) => id === reply.id)
 
   function show(turn: Kind): void {
@@ -41,6 +40,7 @@ export function createTurnLane<Kind extends Turn>(parts: LaneParts<Kind>) {
   }
 
   function end(turn: Kind): void {
+    current?.unfollow()
     current = null
     show(turn)
     ended(turn)
@@ -49,8 +49,7 @@ export function createTurnLane<Kind extends Turn>(parts: LaneParts<Kind>) {
   function hear(moment: ReplyMoment): void {
     if (!current) return
     const { heard } = current
-    const [turn, wanted] = parts.hear(current.turn, moment)
-    const next = isWanted(turn) ? wanted : 'cancel'
+    const [turn, next] = parts.hear(current.turn, moment)
     if (next === 'cancel') heard.cancel()
     else if (next !== 'listen') heard.close()
     if (next === 'listen') show(turn)
@@ -58,9 +57,17 @@ export function createTurnLane<Kind extends Turn>(parts: LaneParts<Kind>) {
     else end(turn)
   }
 
+  /** Another view of the room, or another window, may begin a new conversation meanwhile. */
+  function follow(): void {
+    if (!current || isWanted(current.turn)) return
+    current.heard.cancel()
+    end(current.turn)
+  }
+
   function begin(turn: Kind): void {
+    current?.unfollow()
     const heard = openReply({ bridge, ask: (requestId) => ask(turn, requestId), hear })
-    current = { turn, heard }
+    current = { turn, heard, unfollow: conversation.state.subscribe(follow) }
     show(turn)
   }
 
