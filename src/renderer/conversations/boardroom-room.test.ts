@@ -11,6 +11,7 @@ const storage = {
   write: (key: string, text: string) => void kept.set(key, text),
   change: (key: string, next: TextChange) => void kept.set(key, next(kept.get(key) ?? null)!),
   remove: (key: string) => void kept.delete(key),
+  flush() {},
   subscribe: () => {},
 } as unknown as PageState
 

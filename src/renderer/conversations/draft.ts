@@ -2,7 +2,7 @@ import type { PageState } from '../create-page-state.ts'
 
 /** What is being written to a room, in whichever window. A reload finds it again. */
 export function createDraft(
-  storage: Pick<PageState, 'read' | 'write' | 'remove' | 'subscribe'>,
+  storage: Pick<PageState, 'read' | 'write' | 'remove' | 'flush' | 'subscribe'>,
   workspaceId: string | undefined,
   room: string,
 ) {
@@ -13,7 +13,11 @@ export function createDraft(
 
   function keep(key: string, text: string): void {
     if (text) storage.write(key, text)
-    else storage.remove(key)
+    else {
+      storage.remove(key)
+      // Later on it would remove what another window has begun to write.
+      storage.flush(key)
+    }
   }
 
   const openAsk = storage.read(askKey)

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createMain, openPage } from '../test-page-state.ts'
 import { type Conversation, createConversation } from './conversation.ts'
+import { createDraft } from './draft.ts'
 import { type ChatMessage, newQuestion, newReply } from './messages.ts'
 import { formatTranscript, parseTranscript } from './transcript.ts'
 
@@ -150,4 +151,17 @@ test('two windows that take over messages without ids have them once', async () 
   await settled()
   const { messages } = parseTranscript(main.kept.get(KEY)!)!
   expect(messages.map(({ text }) => text)).toEqual(['Earlier', 'Window 0', 'Window 1'])
+})
+
+test('what is written after another window has sent its words stays', async () => {
+  const main = createMain()
+  const windows = [await openPage(main), await openPage(main)]
+  const [here, there] = windows.map(({ state }) => createDraft(state, 'shop', 'oskin'))
+  here!.set('Sent')
+  await vi.advanceTimersByTimeAsync(10)
+  here!.set('')
+  await vi.advanceTimersByTimeAsync(10)
+  there!.set('New')
+  await settled()
+  expect([here!.text(), there!.text()]).toEqual(['New', 'New'])
 })
