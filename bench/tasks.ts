@@ -39,7 +39,7 @@ async function measureList(page: Page, database: Client): Promise<Figure> {
     unit: 'ms',
     yardstick: median(bare),
     // They are a megabyte of JSON, which takes Chromium longer than the database took to read them.
-    limit: 5,
+    limit: 4,
   }
 }
 
