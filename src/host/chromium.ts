@@ -21,7 +21,7 @@ export interface ChromiumOptions {
 
 export interface Chromium {
   devTools: DevTools
-  /** Main windows open where the operator left one before this start. */
+  /** Main windows open where the operator left one before this start, or can't be seen. */
   hasPlace: boolean
   /** Settles once the process has ended; `isClean` when it ended by its own will. */
   ended: Promise<{ isClean: boolean; reason: string }>
@@ -75,7 +75,7 @@ const WORKING = [
 export function startChromium(options: ChromiumOptions): Chromium {
   const { program, profile, host } = options
   clearLeftovers(profile)
-  const hasPlace = recallPlace(profile, options.firstUrl)
+  const hasPlace = options.isHeadless || recallPlace(profile, options.firstUrl)
   const identity = [
     `--user-data-dir=${profile}`,
     // Chromium refuses its sandbox to root.

@@ -5,9 +5,8 @@ import { ENVELOPE_SIZE, messageSize, readMessage, writeMessage } from './cbor.ts
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
 type Params<Method extends keyof Commands> = Method extends 'Fetch.fulfillRequest'
-  ? [WithBytes<Commands[Method]['paramsType'][0], 'body'>]
+  ? [Omit<Commands[Method]['paramsType'][0], 'body'> & { body: Uint8Array }]
   : Commands[Method]['paramsType']
-type WithBytes<Value, Key extends string> = Omit<Value, Key> & { [key in Key]: Uint8Array }
 
 /** Chromium ends at once when it is sent a longer text. In bytes. */
 const MAX_SENT = 100 * 1000 * 1000

@@ -122,7 +122,7 @@ export async function createHost(options: HostOptions): Promise<Host | undefined
       hasOpened = true
       await ready
       const target = await (isFirst ? targets.first : targets.open('main', MAIN_SIZE))
-      if (!chromium.hasPlace && !isHeadless) await targets.resize(target, MAIN_SIZE)
+      if (!chromium.hasPlace) await targets.resize(target, MAIN_SIZE)
       const window = await windows.attachMain(target)
       hasWindow = true
       for (const startArguments of earlyArguments.splice(0)) options.onStartedAgain(startArguments)

@@ -174,6 +174,6 @@ export async function fulfill(
     requestId,
     responseCode: status,
     responseHeaders,
-    body: Buffer.from(body),
+    body: typeof body === 'string' ? Buffer.from(body) : body,
   })
 }
