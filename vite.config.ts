@@ -73,6 +73,7 @@ export default defineConfig({
     root: import.meta.dirname,
     include: ['src/**/*.test.{ts,tsx}'],
     setupFiles: ['src/renderer/test-setup.ts'],
+    globalSetup: 'stand-ins/bare-machine.ts',
     ...PATIENCE,
     exclude: ['**/*.e2e.test.ts'],
   },

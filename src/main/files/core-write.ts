@@ -85,11 +85,16 @@ export async function commitCorePaths({
       return refusal(`git add failed: ${complaint(added)}`)
     }
   }
+  const name = author?.name || APP_AUTHOR.name
+  const email = author?.email || APP_AUTHOR.email
+  const knowsOperator = (await git(['var', 'GIT_COMMITTER_IDENT'])).ok
   const committed = await git(
     ['commit', '-m', message.trim() || defaultMessage(changed), '--', ...files],
     {
-      GIT_AUTHOR_NAME: author?.name || APP_AUTHOR.name,
-      GIT_AUTHOR_EMAIL: author?.email || APP_AUTHOR.email,
+      GIT_AUTHOR_NAME: name,
+      GIT_AUTHOR_EMAIL: email,
+      // Git refuses to commit for nobody, and many a machine was never told who works on it.
+      ...(!knowsOperator && { GIT_COMMITTER_NAME: name, GIT_COMMITTER_EMAIL: email }),
     },
   )
   if (!committed.ok) {
