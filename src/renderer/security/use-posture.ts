@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import type { SecurityPosture } from '../../shared/security/types.ts'
 import { kelvoOS } from '../bridge.ts'
 import { useRequest } from '../workbench/use-request.ts'
@@ -19,12 +20,14 @@ export function useSecurityPosture(
   coreRoot: string,
   { announce, showToast, focusPanel }: PostureListeners,
 ) {
+  /** Whoever only comes back to the page goes on reading where they were. */
+  const isAskedFor = useRef(false)
   const total = useRequest('command-log-total', kelvoOS.getCommandLogStats)
   const load = useRequest(['security-posture', coreRoot], readPosture, {
     onAnswer({ posture }) {
       void total.refresh()
       const changes = recordLoadedPosture(posture, coreRoot)
-      if (!changes[0]) return
+      if (!changes[0] || !isAskedFor.current) return
       const differences = `${changes.length} difference${changes.length === 1 ? '' : 's'}`
       showToast(`Posture changed since last check — ${differences}`, 'ok', {
         detail: changes.map((change) => change.text).join('; '),
@@ -43,8 +46,11 @@ export function useSecurityPosture(
     logTotal: total.value?.total ?? null,
     refresh: load.refresh,
     async refreshNow(): Promise<void> {
+      isAskedFor.current = true
+      const answer = await load.refresh()
+      isAskedFor.current = false
       // A failure is read out where it shows.
-      if ((await load.refresh()) !== load.value) announce('Security posture refreshed')
+      if (answer !== load.value) announce('Security posture refreshed')
     },
   }
 }
