@@ -180,3 +180,23 @@ test('the explorer of the Core shows what others put there', async () => {
   await page.getByRole('treeitem', { name: 'from an agent.md' }).waitFor()
   await page.getByRole('treeitem', { name: 'also new.md' }).waitFor()
 })
+
+test('a note waits where it was left until it is saved', async () => {
+  const note = page.getByRole('textbox', { name: 'Note text' })
+  await page.keyboard.press('Control+Shift+N')
+  await note.waitFor()
+  await page.keyboard.type('Order clay')
+  await page.keyboard.press('Escape')
+  await note.waitFor({ state: 'detached' })
+  await page.reload()
+  await page.locator('[data-dock="top"]').waitFor()
+  await page.keyboard.press('Control+Shift+N')
+  await note.waitFor()
+  await page.keyboard.type(' and glaze')
+  await page.keyboard.press('Control+Enter')
+  await page
+    .getByRole('list', { name: 'Recent notes' })
+    .getByText('Order clay and glaze', { exact: true })
+    .waitFor()
+  expect(await note.inputValue()).toBe('')
+})

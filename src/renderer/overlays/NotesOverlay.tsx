@@ -1,16 +1,20 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { QuickNote } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { kelvoOS } from '../bridge.ts'
+import { pageState } from '../page-state.ts'
 import { Button } from '../widgets/Button.tsx'
 import { Dialog } from '../widgets/Dialog.tsx'
 import { ErrorNote } from '../widgets/Note.tsx'
 import { lastPathSegments } from '../widgets/paths.ts'
+import { createTypedText } from '../workbench/typed-text.ts'
 import styles from './Overlay.module.css'
 
 const SHOWN_NOTES = 20
 const SAVED_MARK_MS = 1500
+
+const draft = createTypedText(pageState, 'orrelin-os.note-draft.v1')
 
 const NOTE_TIME = { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' } as const
 
@@ -26,7 +30,7 @@ function formatNoteTime(time: string): string {
 }
 
 export function NotesOverlay({ onClose }: { onClose: () => void }) {
-  const [text, setText] = useState('')
+  const text = useSyncExternalStore(draft.subscribe, draft.text)
   const [notes, setNotes] = useState<QuickNote[]>([])
   const [file, setFile] = useState('')
   const [status, setStatus] = useState<'idle' | 'saving' | 'saved'>('idle')
@@ -35,6 +39,9 @@ export function NotesOverlay({ onClose }: { onClose: () => void }) {
   const hasText = text.trim() !== ''
 
   useEffect(() => {
+    // What was left unsaved goes on where it ends.
+    const { value } = input.current!
+    input.current!.setSelectionRange(value.length, value.length)
     kelvoOS
       .notesList(SHOWN_NOTES)
       .then((answer) => {
@@ -62,7 +69,8 @@ export function NotesOverlay({ onClose }: { onClose: () => void }) {
       setNotes((known) => [answer.note, ...known].slice(0, SHOWN_NOTES))
       if (answer.file) setFile(answer.file)
       // What was typed meanwhile is the next note.
-      setText((typed) => (typed.startsWith(text) ? typed.slice(text.length).trimStart() : typed))
+      const typed = draft.text()
+      if (typed.startsWith(text)) draft.set(typed.slice(text.length).trimStart())
       setStatus('saved')
       input.current?.focus()
     } catch (failure) {
@@ -84,6 +92,7 @@ export function NotesOverlay({ onClose }: { onClose: () => void }) {
       className="view-launcher notes-overlay"
       onClose={onClose}
       closeOnOutsidePress={!hasText}
+      onSubmit={save}
       width={560}
     >
       <header className={styles.header}>
@@ -97,7 +106,7 @@ export function NotesOverlay({ onClose }: { onClose: () => void }) {
         aria-label="Note text"
         placeholder="Write it down — Enter saves, Shift+Enter for a new line, Esc closes"
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onChange={(event) => draft.set(event.target.value)}
         onKeyDown={onKeyDown}
       />
       <div className={styles.actions}>
