@@ -80,6 +80,8 @@ export function useOpenRooms(workspace: WorkspaceRecord | null) {
   useWindowEvent('orrelin:open-chat-room', (detail) => {
     const room = text(detail?.room)
     if (isKnownChatRoom(room)) select(room)
+    // A view that opens later finds it among the choices, unless the operator has gone on by then.
+    forgetPendingChatRoom()
   })
 
   const rooms = opened.flatMap((room) => {

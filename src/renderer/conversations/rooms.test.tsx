@@ -5,6 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { BoardroomFeedRow } from '../../shared/boardroom/types.ts'
 import { pageState } from '../page-state.ts'
 import { forgetAll } from '../test-page-state.ts'
+import { openChatRoom } from '../workbench/chat-hand-off.ts'
 import { WorkspaceDockContext } from '../workbench/dock-context.ts'
 import { createStore } from '../workbench/store.ts'
 import { AgentFeedRoom } from './feed/AgentFeedRoom.tsx'
@@ -81,17 +82,24 @@ test('the feed shows the newest post first, and forgets a filter that finds noth
 
 const SelectedRoom = () => useOpenRooms(null).selected.id
 
-test('a room that another screen asked for opens, though the chat is drawn twice', async () => {
-  pageState.write('orrelin.chat.pendingRoom', 'lumo')
-  const chat = await draw(
-    <StrictMode>
-      <WorkspaceDockContext value={{ state: createStore({}), actions: {} } as never}>
-        <SelectedRoom />
-      </WorkspaceDockContext>
-    </StrictMode>,
-  )
+test('a room that another screen asks for opens once, also when the chat is drawn twice', async () => {
+  const drawChat = () =>
+    draw(
+      <StrictMode>
+        <WorkspaceDockContext value={{ state: createStore({}), actions: {} } as never}>
+          <SelectedRoom />
+        </WorkspaceDockContext>
+      </StrictMode>,
+    )
+  openChatRoom('lumo')
+  const chat = await drawChat()
   expect(chat.textContent).toBe('lumo')
-  expect(pageState.read('orrelin.chat.pendingRoom')).toBeNull()
+
+  await act(async () => openChatRoom('oskin'))
+  expect(chat.textContent).toBe('oskin')
+  // The operator goes on to another room.
+  pageState.write('orrelin.chat.room.core', 'penfra')
+  expect((await drawChat()).textContent).toBe('penfra')
 })
 
 test('the team is written to under a name, and hears of its own room alone', async () => {
