@@ -37,6 +37,7 @@ test('compares the long-lived branches with the current one', async () => {
   )
   const state = await createBranchState(folder)()
   expect(state).toMatchObject({
+    repository: 'readable',
     current: 'testing',
     dirty: true,
     dirtyFiles: ['?? scripts/'],
@@ -84,9 +85,11 @@ test.each([
   expect(await branchSnapshot()).toMatchObject({ dirty: true })
 })
 
-test('a Core without a repository has an empty state', async () => {
+test('a Core without a repository has an empty state, and no clean one', async () => {
   const nothing = { sha: null, ahead: 0, behind: 0 }
-  expect(await createBranchState(temporaryFolder())()).toEqual({
+  const core = temporaryFolder()
+  expect(await createBranchState(core)()).toEqual({
+    repository: 'none',
     current: '',
     dirty: false,
     dirtyFiles: [],
@@ -94,4 +97,6 @@ test('a Core without a repository has an empty state', async () => {
     flow: { ok: false, reason: 'branch-sync parse failed' },
     branches: { testing: nothing, staging: nothing, main: nothing },
   })
+  mkdirSync(join(core, '.git'))
+  expect(await createBranchState(core)()).toMatchObject({ repository: 'unreadable' })
 })

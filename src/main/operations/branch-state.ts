@@ -1,4 +1,5 @@
-import { join, resolve } from 'node:path'
+import { existsSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
 import {
   type BranchPosition,
   type BranchSnapshot,
@@ -43,15 +44,16 @@ export function createBranchState(coreRoot: string) {
   }
 
   /** One program after the other: starting one holds up this process for some milliseconds. */
-  async function readBranches(status: string): Promise<BranchSnapshot> {
+  async function readBranches(status: string | null): Promise<BranchSnapshot> {
     const flow = await readFlow(coreRoot)
     const current = await git('branch', '--show-current')
     const lastCommit = await git('log', '-1', '--format=%h%x00%s%x00%cI')
     const [sha = '', message = '', committedAt = ''] = lastCommit.split('\0')
     return {
+      repository: status !== null ? 'readable' : isInRepository(coreRoot) ? 'unreadable' : 'none',
       current,
-      dirty: status !== '',
-      dirtyFiles: status.split('\n').filter(Boolean).slice(0, DIRTY_FILES_KEPT),
+      dirty: !!status,
+      dirtyFiles: (status ?? '').split('\n').filter(Boolean).slice(0, DIRTY_FILES_KEPT),
       lastCommit: { sha: sha || null, message, committedAt },
       flow,
       branches: {
@@ -72,13 +74,22 @@ export function createBranchState(coreRoot: string) {
   }
 }
 
-/** As `git status --short` prints it, without what the operator's settings add to that. */
-async function readStatus(coreRoot: string): Promise<string> {
+/**
+ * As `git status --short` prints it, without what the operator's settings add to that. Null when git
+ * can't tell.
+ */
+async function readStatus(coreRoot: string): Promise<string | null> {
   const { ok, stdout } = await readGit(coreRoot, ['status', '--porcelain=v1', '-z'])
-  return parseGitStatus(visibleSigns(ok ? stdout : ''))
+  if (!ok) return null
+  return parseGitStatus(visibleSigns(stdout))
     .map(({ code, path, source }) => `${code} ${source ? `${source} -> ${path}` : path}`)
     .join('\n')
     .trim()
+}
+
+function isInRepository(folder: string): boolean {
+  const parent = dirname(folder)
+  return existsSync(join(folder, '.git')) || (parent !== folder && isInRepository(parent))
 }
 
 /** Asked of git, since the Core may be a worktree or a folder inside a repository. */

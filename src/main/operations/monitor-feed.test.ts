@@ -12,10 +12,7 @@ beforeEach(() => {
 })
 
 test('reads what each watchdog left', async () => {
-  expect(await monitorStatus(core)).toMatchObject({
-    ok: true,
-    feeds: [{ name: 'memwatch', present: false, heartbeatMs: null }, { name: 'codex-watch' }],
-  })
+  expect(await monitorStatus(core)).toMatchObject({ ok: true, feeds: [] })
   const folder = join(core, 'orrelin-mind', 'runtime', 'monitor')
   mkdirSync(folder, { recursive: true })
   writeFileSync(join(folder, 'memwatch.status'), 'ok: 9 GB free\n')

@@ -20,7 +20,7 @@ interface WorkspaceFileEditorProps {
   busy: boolean
   error: string | null
   /** The file lies in the Core, whose repository can take it. */
-  inCore: boolean
+  canCommit: boolean
   readOnly?: boolean
   /** A new object shows that place in the text. */
   place?: TextPlace
@@ -81,7 +81,7 @@ export function WorkspaceFileEditor(props: WorkspaceFileEditorProps) {
             References
           </Button>
         )}
-        {props.inCore && (
+        {props.canCommit && (
           <Button
             icon={<GitCommitVertical aria-hidden="true" />}
             disabled={!isEditable || dirty || busy}

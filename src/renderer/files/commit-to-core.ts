@@ -1,6 +1,12 @@
 import type { CoreCommitResult } from '../../shared/files/types.ts'
 import { kelvoOS } from '../bridge.ts'
 import type { Confirm } from '../widgets/use-confirm.tsx'
+import { useWorkbench } from '../workbench/dock-context.ts'
+
+/** A Core that is a plain folder, as the starter Core, takes no commits. */
+export function useTakesCommits(): boolean {
+  return useWorkbench(({ snapshot }) => snapshot?.branches.repository !== 'none')
+}
 
 /** Offers to take away the lock of a git that died, which would stop every commit from now on. */
 export async function commitToCore(

@@ -10,7 +10,22 @@ import { CommandResult } from './CommandResult.tsx'
 
 export function BranchFlowPage() {
   const shown = useWorkbench(({ snapshot }) => snapshot?.branches)
+  const coreRoot = useWorkbench(({ snapshot }) => snapshot?.repo.root)
   if (!shown) return null
+  if (shown.repository !== 'readable') {
+    return (
+      <Page className="stack">
+        <TitledPanel title="Branch Flow">
+          <p className={styles.summary}>
+            {shown.repository === 'none'
+              ? 'Your Core is a plain folder, not a git repository: it has no branches, and nothing there can be committed. To keep its history, run “git init” in'
+              : 'Git can’t read the repository of your Core. “git status” tells why, in'}{' '}
+            <code>{coreRoot}</code>
+          </p>
+        </TitledPanel>
+      </Page>
+    )
+  }
   const { branches, current, dirty, dirtyFiles, lastCommit, flow } = shown
   const report = readBranchFlow(flow)
   return (

@@ -13,20 +13,12 @@ import { readDashboard } from './dashboard-rows.ts'
 export function DashboardPage() {
   const shown = useWorkbench(({ snapshot }) => snapshot && readDashboard(snapshot))
   if (!shown) return null
-  const { branches, automations, critical, systems, issues, freshness } = shown
+  const { branch, workingTree, automations, critical, systems, issues, freshness } = shown
   return (
     <Page className={classNames('content-grid', styles.grid)}>
       <CoreNotice />
-      <MetricTile
-        label="Branch"
-        value={branches.current || 'unknown'}
-        tone={branches.current === 'staging' ? 'ok' : 'warn'}
-      />
-      <MetricTile
-        label="Working Tree"
-        value={branches.dirty ? `${branches.changed} changed` : 'clean'}
-        tone={branches.dirty ? 'warn' : 'ok'}
-      />
+      <MetricTile label="Branch" {...branch} />
+      <MetricTile label="Working Tree" {...workingTree} />
       <MetricTile label="Automations" value={automations} tone="neutral" />
       <MetricTile label="Issues" value={`${critical} critical`} tone={critical ? 'bad' : 'ok'} />
 
@@ -54,7 +46,10 @@ export function DashboardPage() {
         <TitledItemList items={issues} empty="No issues surfaced by Orrelin OS." />
       </TitledPanel>
       <TitledPanel title="Freshness" className={styles.half}>
-        <TitledItemList items={freshness} />
+        <TitledItemList
+          items={freshness}
+          empty="This Core has no files that are meant to stay fresh."
+        />
       </TitledPanel>
 
       <TitledPanel title="Safe Commands" className="wide">

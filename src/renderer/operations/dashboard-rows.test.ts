@@ -20,11 +20,13 @@ test('freshness reads as an age, or says what is missing', () => {
       { ...row, ageH: null, stale: true },
       { ...row, exists: false, stale: true, note: 'missing today' },
       { ...row, exists: false, note: 'expected 08:30' },
+      { ...row, exists: false },
     ]).map(({ meta, body }) => `${meta}, ${body}`),
   ).toEqual([
     '3.1h old, fresh',
     '?h old, stale',
     'missing, missing today',
     'missing, expected 08:30',
+    'missing, no file there',
   ])
 })

@@ -1,4 +1,10 @@
-import type { FreshnessRow, OpsIssue, SnapshotRecord } from '../../shared/operations/types.ts'
+import type {
+  BranchSnapshot,
+  FreshnessRow,
+  OpsIssue,
+  SnapshotRecord,
+} from '../../shared/operations/types.ts'
+import type { MetricTileProps } from '../widgets/MetricTile.tsx'
 import type { TitledItem } from '../widgets/TitledItemList.tsx'
 
 const SHOWN_ISSUES = 8
@@ -6,17 +12,29 @@ const SHOWN_ISSUES = 8
 /** What the dashboard shows of a snapshot, and no more: anything else may change without it. */
 export function readDashboard({ branches, kelvo, ops }: SnapshotRecord) {
   return {
-    branches: {
-      current: branches.current,
-      dirty: branches.dirty,
-      changed: branches.dirtyFiles.length,
-    },
+    branch: branchTile(branches),
+    workingTree: workingTreeTile(branches),
     automations: kelvo.schedule.total,
     critical: ops.summary.critical,
     systems: ops.systems,
     issues: issueRows(ops.issues),
     freshness: freshnessRows(kelvo.freshness),
   }
+}
+
+type Tile = Pick<MetricTileProps, 'value' | 'tone'>
+
+function branchTile({ repository, current }: BranchSnapshot): Tile {
+  if (repository === 'none') return { value: 'no repository', tone: 'neutral' }
+  return { value: current || 'unknown', tone: current === 'staging' ? 'ok' : 'warn' }
+}
+
+function workingTreeTile({ repository, dirty, dirtyFiles }: BranchSnapshot): Tile {
+  if (repository === 'none') return { value: 'not tracked', tone: 'neutral' }
+  if (repository === 'unreadable') return { value: 'unknown', tone: 'warn' }
+  return dirty
+    ? { value: `${dirtyFiles.length} changed`, tone: 'warn' }
+    : { value: 'clean', tone: 'ok' }
 }
 
 export function issueRows(issues: readonly OpsIssue[]): TitledItem[] {
@@ -33,6 +51,6 @@ export function freshnessRows(rows: readonly FreshnessRow[]): TitledItem[] {
   return rows.map((row) => ({
     title: row.label,
     meta: row.exists ? `${row.ageH?.toFixed(1) ?? '?'}h old` : 'missing',
-    body: row.exists && !row.stale ? 'fresh' : row.note || 'stale',
+    body: row.exists && !row.stale ? 'fresh' : row.note || (row.exists ? 'stale' : 'no file there'),
   }))
 }

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
+import { useTakesCommits } from '../files/commit-to-core.ts'
 import { Button, IconButton } from '../widgets/Button.tsx'
 import { useFocusReturn } from '../widgets/focus-return.ts'
 import { ErrorNote } from '../widgets/Note.tsx'
@@ -85,6 +86,7 @@ function CanonActions({ path, source }: CanonActionsProps) {
   const { announce, reportFailure } = useSecurityPage()
   const { content, work, note, error, original, isCommitOffered } = source
   const copying = useCopied()
+  const takesCommits = useTakesCommits()
   const canStamp = content !== null && stampLastReviewed(content, '') !== null
   const tip = canStamp
     ? 'Rewrites only the last_reviewed: line to today’s date via the guarded saveFile — a file.saved row lands in the Audit Trail'
@@ -127,7 +129,7 @@ function CanonActions({ path, source }: CanonActionsProps) {
             Open in editor
           </Button>
         )}
-        {isCommitOffered && (
+        {isCommitOffered && takesCommits && (
           <Button
             title="git commit of this one file inside the Core — commits locally, never pushes"
             disabled={work !== null}

@@ -1,7 +1,7 @@
 import { classNames } from './class-names.ts'
 import styles from './MetricTile.module.css'
 
-interface MetricTileProps {
+export interface MetricTileProps {
   label: string
   value: string | number
   tone: 'ok' | 'warn' | 'bad' | 'neutral'

@@ -198,6 +198,8 @@ export interface BranchPosition {
 }
 
 export interface BranchSnapshot {
+  /** A Core may be a plain folder, or one that git refuses to look into. */
+  repository: 'readable' | 'unreadable' | 'none'
   /** Empty on a detached head. */
   current: string
   dirty: boolean

@@ -97,6 +97,7 @@ test("a site's freshness targets replace and extend the general ones", () => {
     {
       extraFreshnessTargets: [
         { label: 'executive_context', rels: ['plan.md'] },
+        { label: 'not begun', rels: ['never-written.md'], staleAfterH: 1 },
         { label: 'no list' },
         'broken',
       ],
@@ -108,9 +109,8 @@ test("a site's freshness targets replace and extend the general ones", () => {
   }
   expect(buildFreshness(frame, NOW).map(({ label, stale }) => [label, stale])).toEqual([
     ['daily_priorities', true],
-    ['smartlead-sync', true],
     ['executive_context', false],
-    ['exec-decisions 01-02', false],
+    ['not begun', false],
   ])
 })
 
@@ -186,6 +186,7 @@ test('an empty Core gives a whole model', async () => {
     decisions: { exists: false },
     campaigns: [{ line: 'no data file' }, { line: 'no data file' }],
     handoffs: [],
-    health: { stale: 3, score: 'degraded' },
+    freshness: [],
+    health: { stale: 0, score: 'healthy' },
   })
 })

@@ -1,4 +1,6 @@
+import { basename, join } from 'node:path'
 import type { FreshnessRow } from '../../../shared/operations/types.ts'
+import { readFolder } from '../../application/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { records } from '../core/project-registry.ts'
 import { ageInHours } from '../core/reading.ts'
@@ -11,6 +13,7 @@ interface FreshnessTarget {
   staleAfterH: number
 }
 
+/** Only some Cores are fed with these: one that never had the file isn't waiting for it. */
 const GENERAL_TARGETS: FreshnessTarget[] = [
   { label: 'daily_priorities', rels: PRIORITIES_PLACES, staleAfterH: 28 },
   { label: 'executive_context', rels: ['strategy/executive_context.md'], staleAfterH: 30 },
@@ -24,8 +27,13 @@ const GENERAL_TARGETS: FreshnessTarget[] = [
 export function buildFreshness(frame: EngineFrame, now: Date): FreshnessRow[] {
   const site = siteTargets(frame.site.extraFreshnessTargets)
   const replaced = new Set(site.map((target) => target.label))
-  const targets = [...GENERAL_TARGETS.filter((target) => !replaced.has(target.label)), ...site]
-  return [...targets.map((target) => targetRow(frame, target, now)), decisionsRow(frame, now)]
+  const general = GENERAL_TARGETS.filter((target) => !replaced.has(target.label))
+  const rowOf = (target: FreshnessTarget) => targetRow(frame, target, now)
+  return [
+    ...general.map(rowOf).filter((row) => row.exists),
+    ...site.map(rowOf),
+    ...decisionRows(frame, now),
+  ]
 }
 
 function siteTargets(entries: unknown[]): FreshnessTarget[] {
@@ -47,23 +55,32 @@ function targetRow(frame: EngineFrame, target: FreshnessTarget, now: Date): Fres
     label: target.label,
     exists: ageH !== null,
     ageH,
-    stale: ageH === null || ageH > target.staleAfterH,
+    stale: ageH !== null && ageH > target.staleAfterH,
   }
 }
 
-/** Each day's decisions are posted by half past eight. */
-function decisionsRow(frame: EngineFrame, now: Date): FreshnessRow {
+const DECISIONS_FOLDERS = [
+  'orrelin-mind/archive/reports',
+  'orrelin-mind/archive/reports/boardroom',
+  'reports',
+] as const
+const DECISIONS = 'executive-decisions-'
+
+/** Each day's decisions are posted by half past eight, in a Core that posts them at all. */
+function decisionRows(frame: EngineFrame, now: Date): FreshnessRow[] {
+  const posted = DECISIONS_FOLDERS.flatMap((folder) =>
+    readFolder(join(frame.coreRoot, folder))
+      .filter(({ name }) => name.startsWith(DECISIONS))
+      .map(({ name }) => join(frame.coreRoot, folder, name)),
+  )
+  if (posted.length === 0) return []
   const twoDigits = (value: number) => String(value).padStart(2, '0')
   const monthAndDay = `${twoDigits(now.getMonth() + 1)}-${twoDigits(now.getDate())}`
-  const name = `executive-decisions-${now.getFullYear()}-${monthAndDay}.md`
-  const file = frame.locate(
-    `orrelin-mind/archive/reports/${name}`,
-    `orrelin-mind/archive/reports/boardroom/${name}`,
-    `reports/${name}`,
-  )
-  const ageH = ageInHours(file, now.getTime())
+  const name = `${DECISIONS}${now.getFullYear()}-${monthAndDay}.md`
+  const file = posted.find((path) => basename(path) === name)
+  const ageH = file === undefined ? null : ageInHours(file, now.getTime())
   const exists = ageH !== null
   const due = now.getHours() * 60 + now.getMinutes() >= 8 * 60 + 30
   const note = exists ? 'posted' : due ? 'missing today' : 'expected 08:30'
-  return { label: `exec-decisions ${monthAndDay}`, exists, ageH, stale: !exists && due, note }
+  return [{ label: `exec-decisions ${monthAndDay}`, exists, ageH, stale: !exists && due, note }]
 }

@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 import { SCHEDULE_FORMAT_EXAMPLES } from '../../../shared/schedules/picker.ts'
 import { countNewlyUnparsed } from '../../../shared/schedules/registry-rows.ts'
 import { CodeEditorHost } from '../../files/CodeEditorHost.tsx'
+import { useTakesCommits } from '../../files/commit-to-core.ts'
 import { FileConflictDialog, FileSessionNotes } from '../../files/FileConflicts.tsx'
 import { useFileSession } from '../../files/use-file-session.ts'
 import { Button } from '../../widgets/Button.tsx'
@@ -53,6 +54,7 @@ function RegistryText(props: RegistryEditorProps & { path: string }) {
   const { path, jumpTo, snapshot, refreshSnapshot, onClose } = props
   const session = useFileSession(path, undefined, false)
   const { file, draft, dirty, busy } = session
+  const takesCommits = useTakesCommits()
   const [question, setQuestion] = useState<'discard' | 'commit' | null>(null)
   const [wasSaved, setWasSaved] = useState(false)
   const [status, setStatus] = useState('')
@@ -131,17 +133,19 @@ function RegistryText(props: RegistryEditorProps & { path: string }) {
         >
           {busy ? 'Working…' : 'Save'}
         </Button>
-        <Button
-          disabled={!canCommit}
-          title={
-            dirty
-              ? 'Save before committing'
-              : 'Commit this file to the Core repo (local only — deploying to the always-on host stays gated)'
-          }
-          onClick={() => setQuestion('commit')}
-        >
-          Commit to Core
-        </Button>
+        {takesCommits && (
+          <Button
+            disabled={!canCommit}
+            title={
+              dirty
+                ? 'Save before committing'
+                : 'Commit this file to the Core repo (local only — deploying to the always-on host stays gated)'
+            }
+            onClick={() => setQuestion('commit')}
+          >
+            Commit to Core
+          </Button>
+        )}
         <Button onClick={close}>Close</Button>
         <small role="status">{status || (dirty && 'Unsaved changes')}</small>
       </footer>

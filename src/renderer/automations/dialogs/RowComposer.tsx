@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { isGone } from '../../../shared/failure.ts'
+import { useTakesCommits } from '../../files/commit-to-core.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { Dialog } from '../../widgets/Dialog.tsx'
 import { ErrorNote, Note } from '../../widgets/Note.tsx'
@@ -100,6 +101,7 @@ interface AddedProps {
 function Added({ composer, isAudited, onClose }: AddedProps) {
   const { added, isBusy, commitNote, actionError, question } = composer
   const done = useRef<HTMLButtonElement>(null)
+  const takesCommits = useTakesCommits()
   useEffect(() => {
     if (!isBusy) done.current?.focus()
   }, [isBusy])
@@ -120,13 +122,15 @@ function Added({ composer, isAudited, onClose }: AddedProps) {
       {actionError && <ErrorNote message={actionError} />}
       {question}
       <footer className={styles.footer}>
-        <Button
-          disabled={isBusy}
-          title="git add+commit inside the Core repo (local only)"
-          onClick={composer.commit}
-        >
-          {isBusy ? 'Working…' : 'Commit to Core'}
-        </Button>
+        {takesCommits && (
+          <Button
+            disabled={isBusy}
+            title="git add+commit inside the Core repo (local only)"
+            onClick={composer.commit}
+          >
+            {isBusy ? 'Working…' : 'Commit to Core'}
+          </Button>
+        )}
         <Button ref={done} look="primary" disabled={isBusy} onClick={onClose}>
           Done
         </Button>
