@@ -82,5 +82,5 @@ freshness: starter
 const README = `# Orrelin Core
 
 This local starter Core was created by Orrelin OS so terminals, sessions, tasks, and runtime logs have a writable home.
-Connect or create your own Core from the workspace picker when you are ready.
+When you have a Core of your own, connect it in Settings, under “Connected Core”.
 `

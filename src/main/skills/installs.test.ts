@@ -121,6 +121,28 @@ test('no id and no link leads a page to a file that is not a skill', async () =>
   expect(await install).toMatchObject({ ok: false, error: /must be a text file/ })
 })
 
+test('an update takes away what its source has dropped, here and in a folder', async () => {
+  const { core, outside, handlers, installed, workspaces } = createSkillDesk({
+    [`${WESCOT}/calls/SKILL.md`]: '# Calls',
+    [`${WESCOT}/calls/old/script.md`]: 'Never call twice.',
+    [`${WESCOT}/calls/lessons.md`]: 'Kept',
+  })
+  const { id } = workspaces.addWorkspace({ root: outside })
+  const install = async () => {
+    await handlers['kelvo:installAgentSkill'](PAGE, 'wescot', 'calls')
+    await handlers['kelvo:installAgentSkillToWorkspace'](PAGE, 'wescot', 'calls', id)
+  }
+  await install()
+  const copies = [join(installed, 'wescot/calls/base'), join(outside, '.orrelin', WESCOT, 'calls')]
+  for (const copy of copies) writeFiles(copy, { 'mine.md': 'Mine' })
+  rmSync(join(core, WESCOT, 'calls/old'), { recursive: true })
+  await install()
+  const left = copies.map((copy) =>
+    ['SKILL.md', 'lessons.md', 'mine.md', 'old'].map((name) => existsSync(join(copy, name))),
+  )
+  expect(left).toEqual(Array(2).fill([true, true, true, false]))
+})
+
 test('a personalization has a limit, and needs an installed skill', async () => {
   const { handlers } = createSkillDesk({})
   const save = (length: number) =>

@@ -5,8 +5,9 @@ import type {
   SkillInstallManifest,
   SkillInstallResult,
 } from '../../shared/skills/installs.ts'
-import { errorMessage, record, text } from '../../shared/values.ts'
+import { errorMessage, record, text, textList } from '../../shared/values.ts'
 import { readJsonRecord, writeFileAtomically, writeFileIfMissing } from '../application/files.ts'
+import { replaceSkillFiles } from '../workspaces/skill-files.ts'
 import { packMembers } from './packs.ts'
 import { installedSkillManifest, type SkillPlaces, skillInstallDir } from './places.ts'
 import { compareLabels, skillFiles } from './safe-files.ts'
@@ -54,7 +55,8 @@ function installSingleAgentSkill(places: SkillPlaces, skill: SkillCatalogItem): 
   const { agent, id, label, description, sourceRel, sourceDigest } = skill
   const folder = skillInstallDir(places, agent, id)
   const files = skillFiles(skill)
-  for (const { rel, buf } of files) writeFileAtomically(join(folder, 'base', rel), buf)
+  const former = installedSkillManifest(places, agent, id)
+  const copiedFiles = replaceSkillFiles(join(folder, 'base'), files, textList(former?.copiedFiles))
   const now = new Date().toISOString()
   const manifest: SkillInstallManifest = {
     schemaVersion: 1,
@@ -66,12 +68,12 @@ function installSingleAgentSkill(places: SkillPlaces, skill: SkillCatalogItem): 
     sourceRel,
     sourceDigest,
     installedPath: folder,
-    installedAt: text(installedSkillManifest(places, agent, id)?.installedAt) || now,
+    installedAt: text(former?.installedAt) || now,
     updatedAt: now,
     basePath: join(folder, 'base'),
     personalizationPath: join(folder, 'personalization.md'),
     lessonsPath: join(folder, 'lessons.jsonl'),
-    copiedFiles: files.map(({ rel }) => rel),
+    copiedFiles,
     selfImprovement: { lessonsFile: 'lessons.jsonl', policy: LESSONS_POLICY },
   }
   writeFileIfMissing(manifest.personalizationPath, personalizationTemplate(label))

@@ -59,6 +59,22 @@ describe('skills in a workspace', () => {
     expect(syncRuntimeAdapters(root)).toMatchObject({ linkChanges: ['unlinked notes'] })
   })
 
+  it('lose only files of their own, whatever a manifest from elsewhere lists', () => {
+    const { installDir } = installSkillFiles(root, 'wescot', 'one', files)
+    const named = [
+      '../../../../../plan.md',
+      'personalization.md',
+      'lessons.jsonl',
+      'linked/plan.md',
+    ]
+    const own = [join(root, 'plan.md'), join(installDir, 'personalization.md')]
+    for (const file of own) writeFileSync(file, 'Mine')
+    symlinkSync(root, join(installDir, 'linked'))
+    writeFileSync(join(installDir, 'manifest.json'), JSON.stringify({ copiedFiles: named }))
+    installSkillFiles(root, 'wescot', 'one', files)
+    expect(own.map((file) => readFileSync(file, 'utf8'))).toEqual(['Mine', 'Mine'])
+  })
+
   it.each([
     ['../x', 'Invalid skill file path'],
     ['a//b', 'Invalid skill file path'],

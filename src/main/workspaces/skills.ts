@@ -2,25 +2,20 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { record, textList } from '../../shared/values.ts'
 import type { SkillInstallation, WorkspaceSkillManifest } from '../../shared/workspaces/types.ts'
-import { writeFileAtomically } from '../application/files.ts'
 import { syncRuntimeAdapters } from './adapters.ts'
 import { appendNotification } from './feed.ts'
 import {
   type LayerFolder,
   locateLayer,
   readManifest,
+  readRecordInside,
   relPath,
   safeSlug,
   writeIfMissing,
   writeJsonInside,
 } from './layer-folder.ts'
 import { isInsideReal } from './path-boundary.ts'
-
-interface SkillFile {
-  /** Relative to the skill's folder. */
-  rel: string
-  buf: Uint8Array
-}
+import { replaceSkillFiles, type SkillFile } from './skill-files.ts'
 
 interface SkillMetadata {
   label?: string
@@ -29,6 +24,11 @@ interface SkillMetadata {
   /** Ids of the members; only a pack has them. */
   includes?: string[]
 }
+
+const PERSONALIZATION = 'personalization.md'
+const LESSONS = 'lessons.jsonl'
+/** They lie beside the skill's files, whatever a manifest from elsewhere says. */
+const OPERATORS_OWN = [PERSONALIZATION, LESSONS]
 
 /** Puts a skill into the workspace's layer and shows it to the coding agents there. */
 export function installSkillFiles(
@@ -45,14 +45,20 @@ export function installSkillFiles(
   if (!isInsideReal(installDir, layer.path)) throw new Error('Invalid workspace skill path')
   mkdirSync(installDir, { recursive: true })
 
-  const copiedFiles = files.map((file) => writeSkillFile(installDir, file))
+  const manifestPath = join(installDir, 'manifest.json')
+  const former = textList(readRecordInside(layer.root, manifestPath)?.copiedFiles)
+  const copiedFiles = replaceSkillFiles(
+    installDir,
+    files,
+    former.filter((path) => !OPERATORS_OWN.includes(path)),
+  )
   const label = metadata.label || skill
   writeIfMissing(
     layer.root,
-    join(installDir, 'personalization.md'),
+    join(installDir, PERSONALIZATION),
     `# ${label} workspace personalization\n\nWorkspace-local overlay. Keep project-specific preferences, sources, and constraints here.\n`,
   )
-  writeIfMissing(layer.root, join(installDir, 'lessons.jsonl'), '')
+  writeIfMissing(layer.root, join(installDir, LESSONS), '')
   const manifest: WorkspaceSkillManifest = {
     schemaVersion: 1,
     agent,
@@ -64,7 +70,7 @@ export function installSkillFiles(
     installedPath: installDir,
     copiedFiles,
   }
-  writeJsonInside(layer.root, join(installDir, 'manifest.json'), manifest)
+  writeJsonInside(layer.root, manifestPath, manifest)
   appendNotification(layer.root, {
     title: `Skill installed: ${label}`,
     body: `${agent} can now use ${label} in this workspace.`,
@@ -85,15 +91,6 @@ function slugOf(id: string): string {
   const slug = safeSlug(id)
   if (!slug || slug !== id.toLowerCase()) throw new Error('Invalid skill target')
   return slug
-}
-
-function writeSkillFile(installDir: string, { rel, buf }: SkillFile): string {
-  const path = rel.replaceAll('\\', '/').replace(/^\/+/, '')
-  const target = join(installDir, path)
-  const isPlain = path.split('/').every((segment) => !['', '.', '..'].includes(segment))
-  if (!isPlain || !isInsideReal(target, installDir)) throw new Error('Invalid skill file path')
-  writeFileAtomically(target, buf)
-  return path
 }
 
 function recordPack(layer: LayerFolder, agent: string, pack: string): void {

@@ -1,0 +1,47 @@
+import { lstatSync, readdirSync, rmdirSync, rmSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { writeFileAtomically } from '../application/files.ts'
+import { isInsideReal } from './path-boundary.ts'
+
+export interface SkillFile {
+  /** Relative to the skill's folder. */
+  rel: string
+  buf: Uint8Array
+}
+
+/**
+ * Brings a skill's copy up to date: what its source has dropped since `former` goes first, since a
+ * new file may need the place. Whatever else lies there stays. Answers the paths written.
+ */
+export function replaceSkillFiles(
+  folder: string,
+  files: readonly SkillFile[],
+  former: readonly string[],
+): string[] {
+  const places = files.map(({ rel, buf }) => {
+    const path = rel.replaceAll('\\', '/').replace(/^\/+/, '')
+    if (!isSkillPath(folder, path)) throw new Error('Invalid skill file path')
+    return { path, buf }
+  })
+  const copied = places.map(({ path }) => path)
+  for (const path of former) {
+    if (!copied.includes(path) && isSkillPath(folder, path)) removeFile(folder, join(folder, path))
+  }
+  for (const { path, buf } of places) writeFileAtomically(join(folder, path), buf)
+  return copied
+}
+
+function isSkillPath(folder: string, path: string): boolean {
+  const isPlain = path.split('/').every((segment) => !['', '.', '..'].includes(segment))
+  return isPlain && isInsideReal(join(folder, path), folder)
+}
+
+/** With the folders that it leaves empty. */
+function removeFile(folder: string, file: string): void {
+  if (!lstatSync(file, { throwIfNoEntry: false })?.isFile()) return
+  rmSync(file)
+  for (let parent = dirname(file); parent !== folder; parent = dirname(parent)) {
+    if (readdirSync(parent).length > 0) return
+    rmdirSync(parent)
+  }
+}
