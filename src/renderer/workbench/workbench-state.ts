@@ -10,7 +10,7 @@ import {
 import type { DockRegion } from './dock.ts'
 import type { ViewId } from './view-ids.ts'
 
-/** Display switches of the Workspace view. Held in memory only. */
+/** Display switches of the Workspace view. */
 export interface ChromeSettings {
   activityHidden: boolean
   branchesHidden: boolean
