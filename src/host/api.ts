@@ -124,6 +124,8 @@ export interface Host {
   openPath(path: string): Promise<void>
   openUrl(url: string): Promise<void>
   revealPath(path: string): Promise<void>
+  /** Rejects where there is no trash; the item stays then. */
+  trashItem(path: string): Promise<void>
   /** True only for a path that the operator dropped or pasted into a page as a real file. */
   wasDropped(path: string): boolean
   /** Closes every window and Chromium itself. */

@@ -40,6 +40,13 @@ export async function revealPath(target: string): Promise<void> {
   }
 }
 
+/** Fails where there is no trash, as on some drives. Then the item stays. */
+export async function trashItem(target: string): Promise<void> {
+  // Rarely needed, and slow to load.
+  const { default: trash } = await import('trash')
+  await trash(resolve(target), { glob: false })
+}
+
 function runOpener(target: string): Promise<void> {
   if (process.platform === 'darwin') return run('open', [target])
   if (process.platform === 'win32') return run('explorer.exe', [target])

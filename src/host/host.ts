@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Host, HostOptions } from './api.ts'
 import { type Chromium, startChromium } from './chromium.ts'
-import { openPath, openUrl, revealPath } from './desktop.ts'
+import { openPath, openUrl, revealPath, trashItem } from './desktop.ts'
 import { createDialogs } from './dialogs/dialogs.ts'
 import { findChromium } from './find-chromium.ts'
 import { lockFolder } from './instance-lock.ts'
@@ -133,6 +133,7 @@ export async function createHost(options: HostOptions): Promise<Host | undefined
     openPath,
     openUrl,
     revealPath,
+    trashItem,
     wasDropped: (file) => droppedPaths.has(file),
     async stop() {
       isClosing = true

@@ -1,8 +1,9 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { writeFiles } from '../application/test-folder.ts'
+import { holds, isSamePlace } from './same-place.ts'
 import { createTestDesk, PAGE } from './test-desk.ts'
 
 const textOf = (...path: string[]) => readFileSync(join(...path), 'utf8')
@@ -32,6 +33,7 @@ test('inside files are moved, dropped outside files are copied, others stay out'
   expect(readdirSync(to).sort()).toEqual(['a.md', 'photo.png', 'x'])
   expect([existsSync(sources[0]!), existsSync(photo)]).toEqual([false, true])
   expect(pushed).toMatchObject([
+    { channel: 'kelvo:itemMoved', payload: { from: sources[0], to: join(to, 'a.md') } },
     { payload: { root: to, path: to, folder: core, eventType: 'rename' } },
   ])
 })
@@ -61,7 +63,7 @@ test('at no moment is a file on its way in neither folder', async () => {
 })
 
 test('an existing name is replaced whole, and only when the operator says so', async () => {
-  const { core, handlers, desk, asked } = createTestDesk({
+  const { core, trash, handlers, desk, asked } = createTestDesk({
     'new/docs/b': 'new',
     'to/docs/a': 'old',
   })
@@ -72,7 +74,16 @@ test('an existing name is replaced whole, and only when the operator says so', a
   expect(await drop()).toMatchObject({ results: [{ status: 'moved' }] })
   expect(readdirSync(join(core, 'to'))).toEqual(['docs'])
   expect(readdirSync(join(core, 'to/docs'))).toEqual(['b'])
-  expect(asked[0]).toMatchObject({ message: '"docs" already exists here.' })
+  expect(asked[0]).toMatchObject({ message: '"docs" already exists here.', defaultIndex: 1 })
+  const [former = ''] = readdirSync(trash)
+  expect(textOf(trash, former, 'a')).toBe('old')
+})
+
+test('what is replaced stays beside it where there is no trash', async () => {
+  const { core, handlers, desk } = createTestDesk({ 'new/a': 'new', 'to/a': 'old' })
+  Object.assign(desk, { answer: 0, hasTrash: false })
+  const answer = await handlers['kelvo:dropPaths'](PAGE, join(core, 'new/a'), join(core, 'to'))
+  expect(textOf(core, 'to', answer.results[0]!.keptAs!)).toBe('old')
 })
 
 test('names as long as they can be are moved and saved too', async () => {
@@ -84,13 +95,19 @@ test('names as long as they can be are moved and saved too', async () => {
 })
 
 test('drops that would lose something are refused', async () => {
-  const { core, outside, workspaces, handlers, pushed } = createTestDesk({
+  const { core, outside, workspaces, handlers, pushed, desk, asked } = createTestDesk({
     'folder/sub/a': 'a',
     'folder/shop/x': '',
     'shop/y': '',
     b: 'b',
+    'photos/notes': 'kept',
+    'photos/photos/a': '',
+    'photos/trip/photos/a': '',
+    'clients/acme/x': '',
+    'old/clients/x': '',
   })
-  workspaces.addWorkspace({ root: join(core, 'shop') })
+  desk.answer = 0
+  for (const root of ['shop', 'clients/acme']) workspaces.addWorkspace({ root: join(core, root) })
   const drop = async (source: string, to: string) => handlers['kelvo:dropPaths'](PAGE, [source], to)
   const reason = (text: string) => ({ results: [{ reason: text }] })
   expect(await drop(join(core, 'b'), core)).toMatchObject(reason('same-location'))
@@ -100,6 +117,14 @@ test('drops that would lose something are refused', async () => {
   expect(await drop(join(core, 'folder/shop'), core)).toMatchObject(
     reason("A connected folder can't be replaced"),
   )
+  for (const inner of ['photos/photos', 'photos/trip/photos']) {
+    expect(await drop(join(core, inner), core)).toMatchObject(reason('inside-replaced'))
+  }
+  const held = 'It holds the connected folder "acme" and can\'t be'
+  expect(await drop(join(core, 'clients'), join(core, 'folder'))).toMatchObject(
+    reason(`${held} moved`),
+  )
+  expect(await drop(join(core, 'old/clients'), core)).toMatchObject(reason(`${held} replaced`))
   expect(await drop(join(core, 'b'), outside)).toEqual({
     ok: false,
     error: 'Path is outside approved roots',
@@ -108,6 +133,16 @@ test('drops that would lose something are refused', async () => {
   expect(await drop(join(core, 'folder'), join(core, 'b'))).toMatchObject({
     error: 'Drop destination is not a folder',
   })
-  expect(textOf(core, 'folder/sub/a')).toBe('a')
-  expect(pushed).toEqual([])
+  expect([textOf(core, 'folder/sub/a'), textOf(core, 'photos/notes')]).toEqual(['a', 'kept'])
+  expect([...pushed, ...asked]).toEqual([])
+})
+
+test('a folder is known by another spelling of its path too', () => {
+  const { core, outside } = createTestDesk({ 'photos/trip/a': '' })
+  // Links stand in for a file system that ignores case, and for a second mount.
+  symlinkSync(core, join(outside, 'CORE'))
+  const spelled = join(outside, 'CORE/photos/trip')
+  expect(holds(join(core, 'photos'), spelled)).toBe(true)
+  expect(holds(join(core, 'photos/trip'), join(outside, 'CORE/photos'))).toBe(false)
+  expect(isSamePlace(join(core, 'photos/trip'), spelled)).toBe(true)
 })

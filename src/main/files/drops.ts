@@ -27,6 +27,8 @@ export function createDrops({ app, workspaces, noteChange }: DropSources) {
             roots: workspaces.allowedRoots(),
             mayEnter: (source) => app.host.wasDropped(source),
             confirmOverwrite: (target) => confirmOverwrite(app, page, target),
+            moveToTrash: app.host.trashItem,
+            onMoved: (from, to) => app.sendToAllWindows('kelvo:itemMoved', { from, to }),
           })
           if (results.some(({ status }) => status === 'moved' || status === 'copied')) {
             // A move also changes the folder it came from.
@@ -58,9 +60,9 @@ async function confirmOverwrite(
     type: 'warning',
     title: 'Replace item',
     message: `"${visibleSigns(basename(target))}" already exists here.`,
-    detail: 'Replace it with the dragged item, or skip it?',
+    detail: 'What you replace goes to the trash.',
     buttons: ['Replace', 'Skip'],
-    defaultIndex: 0,
+    defaultIndex: 1,
     cancelIndex: 1,
     parent: app.windowFromEvent(page),
   })

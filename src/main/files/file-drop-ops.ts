@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { cp, lstat, open, readdir, rename, rm } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import type { DropItemResult } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { isFolder } from '../application/files.ts'
@@ -9,17 +9,21 @@ import type { ApprovedRoot } from '../application/startup.ts'
 import { insideFolder } from '../workspaces/opened-paths.ts'
 import {
   assertInsideRoots,
-  isInside,
   isInsideReal,
   OUTSIDE_ROOTS,
   realPathForGuard,
 } from '../workspaces/path-boundary.ts'
+import { holds, isSamePlace } from './same-place.ts'
 
 interface DropRules {
   roots: readonly ApprovedRoot[]
   /** Whether a source outside the roots may be copied in. */
   mayEnter: (source: string) => boolean
   confirmOverwrite: (target: string) => Promise<boolean>
+  /** Fails where there is none. */
+  moveToTrash: (path: string) => Promise<void>
+  /** Told at once: the next source may wait for an answer of the operator. */
+  onMoved: (from: string, to: string) => void
 }
 
 /**
@@ -52,49 +56,74 @@ async function dropOne(src: string, folder: string, rules: DropRules): Promise<D
   const internal = isWithinRoots(source, rules.roots)
   if (!internal && !rules.mayEnter(src)) throw new Error(OUTSIDE_ROOTS)
   const target = join(folder, basename(source))
-  if (target === source) return { src, status: 'skipped', reason: 'same-location' }
-  if (isInside(folder, source)) return { src, status: 'error', reason: 'into-itself' }
-  const connected = rules.roots.map((root) => root.path && realPathForGuard(root.path))
-  if (connected.includes(source)) throw new Error("A connected folder can't be moved")
-  if (connected.includes(target)) throw new Error("A connected folder can't be replaced")
+  // Two names of one file are one file as well.
+  if (isSamePlace(folder, dirname(source)) || isSamePlace(target, source)) {
+    return { src, status: 'skipped', reason: 'same-location' }
+  }
+  if (holds(source, folder)) return { src, status: 'error', reason: 'into-itself' }
+  if (holds(target, source)) return { src, status: 'error', reason: 'inside-replaced' }
+  for (const root of rules.roots) {
+    const connected = root.path && realPathForGuard(root.path)
+    if (!connected || !existsSync(connected)) continue
+    if (internal && holds(source, connected)) throw new Error(heldBack(source, connected, 'moved'))
+    if (holds(target, connected)) throw new Error(heldBack(target, connected, 'replaced'))
+  }
   return insideFolder(folder, guard, async (to) => {
     const place = join(to, basename(target))
     if ((await exists(place)) && !(await rules.confirmOverwrite(target))) {
       return { src, status: 'skipped', reason: 'exists' }
     }
-    if (!internal) {
-      await copyInto(source, place)
-      return { src, target, status: 'copied' }
-    }
-    await insideFolder(dirname(source), guard, (from) =>
-      moveInto(join(from, basename(source)), place),
-    )
-    return { src, target, status: 'moved' }
+    const former = internal
+      ? await insideFolder(dirname(source), guard, (from) =>
+          moveInto(join(from, basename(source)), place),
+        )
+      : await copyInto(source, place)
+    if (internal) for (const from of new Set([resolve(src), source])) rules.onMoved(from, target)
+    const keptAs = former && (await discard(join(folder, former), rules))
+    return { src, target, status: internal ? 'moved' : 'copied', ...(keptAs && { keptAs }) }
   })
+}
+
+function heldBack(item: string, connected: string, change: 'moved' | 'replaced'): string {
+  if (isSamePlace(item, connected)) return `A connected folder can't be ${change}`
+  return `It holds the connected folder "${basename(connected)}" and can't be ${change}`
+}
+
+/** Answers the name it keeps where there is no trash. What was replaced is never deleted. */
+async function discard(former: string, rules: DropRules): Promise<string | null> {
+  try {
+    await rules.moveToTrash(former)
+    return null
+  } catch (error) {
+    console.error(`[drop] a replaced item did not go to the trash: ${errorMessage(error)}`)
+    return basename(former)
+  }
 }
 
 function isWithinRoots(path: string, roots: readonly ApprovedRoot[]): boolean {
   return roots.some((root) => root.enabled && root.path && isInsideReal(path, root.path))
 }
 
-async function moveInto(source: string, target: string): Promise<void> {
+/** Like `place`, also to another drive. */
+async function moveInto(source: string, target: string): Promise<string | null> {
   try {
-    await place(source, target)
+    return await place(source, target)
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
-    await copyInto(source, target)
+    const former = await copyInto(source, target)
     // Until the copy is on the disk itself, a power cut would cost both.
     await flush(target)
     await rm(source, { recursive: true })
+    return former
   }
 }
 
 /** The target appears whole or not at all. Links inside a folder stay links. */
-async function copyInto(source: string, target: string): Promise<void> {
+async function copyInto(source: string, target: string): Promise<string | null> {
   const stage = join(dirname(target), `.incoming-${process.pid}-${randomBytes(6).toString('hex')}`)
   try {
     await cp(source, stage, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true })
-    await place(stage, target)
+    return await place(stage, target)
   } catch (error) {
     await rm(stage, { recursive: true, force: true }).catch(() => {})
     throw error
@@ -103,13 +132,14 @@ async function copyInto(source: string, target: string): Promise<void> {
 
 /**
  * Gives an item its new name in one step: whenever the app ends, it has the old name or the new
- * one. Only a folder can't take a name that is in use, so what has that name is set aside first,
- * and put back when that fails.
+ * one. What has that name already is set aside first, and put back when that fails. Answers the name
+ * under which it lies then.
  */
-async function place(item: string, target: string): Promise<void> {
-  const [moved, present] = await Promise.all([lstat(item), lstat(target).catch(() => null)])
-  if (present && moved.dev === present.dev && moved.ino === present.ino) return rm(item)
-  if (!present || !(moved.isDirectory() || present.isDirectory())) return rename(item, target)
+async function place(item: string, target: string): Promise<string | null> {
+  if (!(await exists(target))) {
+    await rename(item, target)
+    return null
+  }
   const former = besideUnderReadableName(target)
   await rename(target, former)
   try {
@@ -118,9 +148,7 @@ async function place(item: string, target: string): Promise<void> {
     await rename(former, target)
     throw error
   }
-  await rm(former, { recursive: true, force: true }).catch((error) => {
-    console.error(`[drop] a replaced item could not be removed: ${errorMessage(error)}`)
-  })
+  return basename(former)
 }
 
 /** Should the app end before the swap does, the operator finds it. Names may be 255 bytes long. */

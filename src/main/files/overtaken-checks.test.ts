@@ -64,6 +64,8 @@ test.each([
       spring()
       return true
     },
+    moveToTrash: async () => {},
+    onMoved() {},
   })
   expect(results).toMatchObject([result])
   expectUntouched()

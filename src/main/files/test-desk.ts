@@ -1,5 +1,5 @@
-import { mkdirSync, symlinkSync } from 'node:fs'
-import { join } from 'node:path'
+import { mkdirSync, renameSync, symlinkSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import type { MessageBoxOptions, Page } from '../../host/api.ts'
 import type { CommandLogRow } from '../../shared/application/command-log.ts'
 import type { App } from '../application/app.ts'
@@ -21,7 +21,8 @@ export function createTestDesk(
   const core = join(base, 'core')
   const outside = join(base, 'outside')
   const coreFolder = isCoreLinked ? join(base, 'elsewhere') : core
-  for (const folder of [coreFolder, outside, join(base, 'data')]) mkdirSync(folder)
+  const trash = join(base, 'trash')
+  for (const folder of [coreFolder, outside, trash, join(base, 'data')]) mkdirSync(folder)
   if (isCoreLinked) symlinkSync(coreFolder, core)
   writeFiles(core, coreFiles)
 
@@ -30,7 +31,7 @@ export function createTestDesk(
   const log: Partial<CommandLogRow>[] = []
   const pushed: { channel: string; payload: unknown }[] = []
   const dropped = new Set<string>()
-  const desk = { answer: 0 }
+  const desk = { answer: 0, hasTrash: true }
   const app = {
     startup: {
       CORE_ROOT: core,
@@ -52,6 +53,10 @@ export function createTestDesk(
       },
       openPath: async (path: string) => void opened.push(path),
       openUrl: async (url: string) => void opened.push(url),
+      trashItem: async (path: string) => {
+        if (!desk.hasTrash) throw new Error('There is no trash')
+        renameSync(path, join(trash, basename(path)))
+      },
       wasDropped: (path: string) => dropped.has(path),
     },
     all: () => [],
@@ -62,5 +67,18 @@ export function createTestDesk(
   } as unknown as App
   const workspaces = createWorkspaces(app)
   const { handlers, ...files } = createFiles(app, workspaces)
-  return { core, outside, workspaces, handlers, files, asked, opened, log, pushed, dropped, desk }
+  return {
+    core,
+    outside,
+    trash,
+    workspaces,
+    handlers,
+    files,
+    asked,
+    opened,
+    log,
+    pushed,
+    dropped,
+    desk,
+  }
 }

@@ -44,4 +44,6 @@ export async function dropInto(entry: FileEntry, drop: DataTransfer): Promise<st
 const DROP_REASONS: Record<string, string> = {
   'source-missing': 'it is no longer there.',
   'into-itself': 'a folder can’t go into itself.',
+  'inside-replaced':
+    'it lies in the folder that it would replace. Give one of the two another name first.',
 }

@@ -181,12 +181,23 @@ export interface QuickNote {
 export type NoteAppended = Envelope<{ note: QuickNote; file: string }>
 export type NoteList = Envelope<{ notes: QuickNote[]; file: string }, { notes: QuickNote[] }>
 
+/** An item has got another path, and with it all that it holds. */
+export interface ItemMoved {
+  from: string
+  to: string
+}
+
 export interface DropItemResult {
   src: string
   target?: string
   status: 'moved' | 'copied' | 'skipped' | 'error'
-  /** `same-location` or `exists` for skipped; `source-missing`, `into-itself` or a message else. */
+  /**
+   * `same-location` or `exists` for skipped; `source-missing`, `into-itself`, `inside-replaced` or a
+   * message else.
+   */
   reason?: string
+  /** The name that a replaced item has got beside the target: there was no trash for it. */
+  keptAs?: string
 }
 
 export type DropResult = Envelope<{ results: DropItemResult[] }, { results: DropItemResult[] }>
