@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
@@ -125,4 +125,23 @@ test('a file dropped from outside is copied into the folder it falls on', async 
   }
   await expect.poll(() => readdirSync(join(app.core, 'scripts'))).toContain('menu.txt')
   expect(readFileSync(outside, 'utf8')).toBe('bread')
+  await closeFile()
+})
+
+test('the tab of a file follows it with its unsaved edits, there and back', async () => {
+  await writeAtEnd('unsaved')
+  const row = (name: RegExp) => page.getByRole('treeitem', { name })
+  await row(/^plan.md/).dragTo(row(/^scripts/))
+  await page.getByText('Moved plan.md to scripts').waitFor()
+  await page.keyboard.press('Control+s')
+  await expect
+    .poll(() => readFileSync(join(app.core, 'scripts/plan.md'), 'utf8'))
+    .toMatch('unsaved')
+
+  await writeAtEnd(' again')
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expect.poll(() => existsSync(file)).toBe(true)
+  await page.keyboard.press('Control+s')
+  await expect.poll(() => readFileSync(file, 'utf8')).toMatch('unsaved again')
+  await closeFile()
 })

@@ -24,7 +24,7 @@ test('inside files are moved, dropped outside files are copied, others stay out'
   expect(answer).toEqual({
     ok: true,
     results: [
-      { src: sources[0], target: join(to, 'a.md'), status: 'moved' },
+      { src: sources[0], from: sources[0], target: join(to, 'a.md'), status: 'moved' },
       { src: sources[1], status: 'error', reason: 'source-missing' },
       { src: sources[2], target: join(to, 'photo.png'), status: 'copied' },
       { src: sources[3], status: 'error', reason: 'Path is outside approved roots' },

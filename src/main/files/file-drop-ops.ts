@@ -80,7 +80,8 @@ async function dropOne(src: string, folder: string, rules: DropRules): Promise<D
       : await copyInto(source, place)
     if (internal) for (const from of new Set([resolve(src), source])) rules.onMoved(from, target)
     const keptAs = former && (await discard(join(folder, former), rules))
-    return { src, target, status: internal ? 'moved' : 'copied', ...(keptAs && { keptAs }) }
+    const placed = { src, target, ...(keptAs && { keptAs }) }
+    return internal ? { ...placed, from: source, status: 'moved' } : { ...placed, status: 'copied' }
   })
 }
 

@@ -164,12 +164,15 @@ export function createConstellation(bridge: KelvoOS, panelId: string) {
         onChanged: () => showToast('Constellation updated, workspace files changed'),
       })
       refresh = controller
-      const stopListening = bridge.onWorkspaceFilesChanged((change) =>
-        // The notice of a drop names no workspace.
-        controller.notifyWorkspaceChanged(change.workspaceId ?? shownWorkspace),
-      )
+      const listeners = [
+        bridge.onWorkspaceFilesChanged((change) =>
+          // The notice of a drop names no workspace.
+          controller.notifyWorkspaceChanged(change.workspaceId ?? shownWorkspace),
+        ),
+        bridge.onItemMoved(docks.followMove),
+      ]
       return () => {
-        stopListening()
+        for (const stopListening of listeners) stopListening()
         controller.dispose()
       }
     },

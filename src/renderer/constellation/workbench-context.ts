@@ -1,5 +1,6 @@
-import type { FileEntry } from '../../shared/files/types.ts'
+import type { FileEntry, ItemMoved } from '../../shared/files/types.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
+import { entryAfterMove } from '../workbench/moved-entries.ts'
 import { createStoredRecord } from '../workbench/stored-record.ts'
 
 /** What the operator did in the docks beside the graph, by the node that was selected. */
@@ -95,6 +96,25 @@ export function togglePin(
   const isPinned = others.length < pinned.length
   const next = isPinned ? others : [entry, ...pinned].slice(0, WORKBENCH_PIN_LIMIT)
   return { ...context, pinnedByNode: { ...context.pinnedByNode, [nodeId]: next } }
+}
+
+/** What was opened or pinned is found at its new place. */
+export function followMove(
+  context: WorkbenchContextRecord,
+  move: ItemMoved,
+): WorkbenchContextRecord {
+  const follow = (byNode: Record<string, RecentFileEntry[]>) =>
+    Object.fromEntries(
+      Object.entries(byNode).map(([nodeId, entries]) => [
+        nodeId,
+        entries.map((entry) => entryAfterMove(entry, move)),
+      ]),
+    )
+  return {
+    ...context,
+    recentByNode: follow(context.recentByNode),
+    pinnedByNode: follow(context.pinnedByNode),
+  }
 }
 
 export function recordCommand(

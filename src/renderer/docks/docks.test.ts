@@ -68,6 +68,22 @@ test('the layout of the last page comes back with the home view in front', () =>
   expect(page.top.panel('file:/w/a.md')?.parameters).not.toHaveProperty('userOpened')
 })
 
+test('tabs follow what is moved, also by a folder around it, and are found there', () => {
+  const { views, top } = openPage()
+  const entry = (path: string) => ({ ...file, path, type: 'file' as const, exists: true })
+  const shown = () => top.panels().map(({ parameters }) => 'path' in parameters && parameters.path)
+  views.openEntry(entry('/w/in/a.md'))
+  views.followMove({ from: '/w/in', to: '/w/old/in' })
+  views.openEntry(entry('/w/old/in/a.md'))
+  expect(shown()).toEqual([false, '/w/old/in/a.md'])
+  views.openEntry(entry('/w/in/a.md'))
+  expect(shown()).toEqual([false, '/w/old/in/a.md', '/w/in/a.md'])
+  expect(new Set(ids(top)).size).toBe(3)
+  // It takes the place of what the other tab shows.
+  views.followMove({ from: '/w/in/a.md', to: '/w/old/in/a.md' })
+  expect(shown()).toEqual([false, '/w/old/in/a.md'])
+})
+
 test('a dock that is taken apart leaves its saved layout alone', () => {
   const page = openPage()
   page.views.openView('mind')

@@ -63,9 +63,10 @@ function ImageFilePanel({ parameters, onClose }: DockFilePanelProps) {
 function OutsideFilePanel({ parameters }: Pick<DockFilePanelProps, 'parameters'>) {
   const { path, userOpened, reloadToken } = parameters
   const [error, setError] = useState<string | null>(null)
-  const launched = useRef<string | null>(null)
+  /** By its token alone: a file that is moved is not opened once more. */
+  const launched = useRef<number | null>(null)
   useEffect(() => {
-    const launch = `${path} ${reloadToken}`
+    const launch = reloadToken ?? 0
     if (!userOpened || launched.current === launch) return
     launched.current = launch
     setError(null)

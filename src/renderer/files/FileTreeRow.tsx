@@ -3,6 +3,7 @@ import { type DragEvent, type MouseEvent, memo, useState } from 'react'
 import type { FileEntry } from '../../shared/files/types.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { classNames } from '../widgets/class-names.ts'
+import { useWorkspaceDock } from '../workbench/dock-context.ts'
 import { carryEntry, dropInto, holdsFiles } from './entry-drag.ts'
 import { FileTreeIcon } from './FileTreeIcon.tsx'
 import styles from './FileTreeRow.module.css'
@@ -55,6 +56,7 @@ interface FileTreeRowProps {
 /** One entry of a tree. It belongs inside an element with the role `tree`. */
 export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
   const { entry, depth, expanded, loading, selected, pinned = false, actions } = props
+  const { say } = useWorkspaceDock()
   const [isDropTarget, setDropTarget] = useState(false)
   const isFolder = entry.type === 'directory'
   const { gitStatus } = entry
@@ -72,7 +74,7 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
     event.preventDefault()
     event.stopPropagation()
     setDropTarget(false)
-    void dropInto(entry, event.dataTransfer).then((failure) => {
+    void dropInto(entry, event.dataTransfer, say).then((failure) => {
       if (failure) actions.onDropFailed?.(failure)
     })
   }

@@ -1,7 +1,8 @@
-import type { FileEntry } from '../../shared/files/types.ts'
+import type { DropItemResult, FileEntry } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
-import { parentFolderPath } from '../widgets/paths.ts'
+import { lastPathSegments, parentFolderPath } from '../widgets/paths.ts'
+import type { Say } from '../workbench/toaster.ts'
 import { collectDroppedPaths } from './dropped-paths.ts'
 
 /** Marks a drag that began on a row of this app: the browser offers no real file for those. */
@@ -25,7 +26,11 @@ export function holdsFiles(drag: DataTransfer): boolean {
  * Brings what was dropped on an entry into its folder; answers what went wrong, or null. Call it
  * straight from the drop event, which empties its data afterwards.
  */
-export async function dropInto(entry: FileEntry, drop: DataTransfer): Promise<string | null> {
+export async function dropInto(
+  entry: FileEntry,
+  drop: DataTransfer,
+  say: Say,
+): Promise<string | null> {
   const carried = drop.getData(ENTRY_PATH_TYPE)
   const destination = entry.type === 'directory' ? entry.path : parentFolderPath(entry.path)
   try {
@@ -34,11 +39,50 @@ export async function dropInto(entry: FileEntry, drop: DataTransfer): Promise<st
     if (sources.length === 0) return null
     const answer = await kelvoOS.dropPaths(sources, destination)
     if (!answer.ok) return answer.error
-    const failed = answer.results.find(({ status }) => status === 'error')
-    return failed ? `${failed.src}: ${DROP_REASONS[failed.reason ?? ''] ?? failed.reason}` : null
+    tellOfDrop(answer.results, destination, say)
+    return failureOf(answer.results)
   } catch (error) {
     return errorMessage(error)
   }
+}
+
+const UNDO_MS = 10_000
+
+function tellOfDrop(results: readonly DropItemResult[], destination: string, say: Say): void {
+  const placed = results.filter(({ target }) => target)
+  const [first] = placed
+  if (!first) return
+  const moved = placed.filter(({ status }) => status === 'moved')
+  const what = placed.length === 1 ? lastPathSegments(first.target!) : `${placed.length} items`
+  const kept = placed.flatMap(({ keptAs }) => keptAs ?? [])
+  say(
+    `${moved.length > 0 ? 'Moved' : 'Copied'} ${what} to ${lastPathSegments(destination)}`,
+    'ok',
+    {
+      lastsMs: UNDO_MS,
+      ...(moved.length > 0 && { action: { label: 'Undo', run: () => void moveBack(moved, say) } }),
+      ...(kept.length > 0 && {
+        detail: `There is no trash here. What was replaced is now ${new Intl.ListFormat('en').format(kept)}.`,
+      }),
+    },
+  )
+}
+
+async function moveBack(moved: readonly DropItemResult[], say: Say): Promise<void> {
+  for (const { from, target } of moved) {
+    const answer = await kelvoOS
+      .dropPaths([target!], parentFolderPath(from!))
+      .catch((error) => ({ ok: false as const, error: errorMessage(error) }))
+    const failure = answer.ok ? failureOf(answer.results) : answer.error
+    if (failure) return say('It could not be moved back', 'bad', { detail: failure })
+  }
+}
+
+function failureOf(results: readonly DropItemResult[]): string | null {
+  const failed = results.find(({ status }) => status === 'error')
+  return failed
+    ? `${lastPathSegments(failed.src)}: ${DROP_REASONS[failed.reason ?? ''] ?? failed.reason}`
+    : null
 }
 
 const DROP_REASONS: Record<string, string> = {

@@ -17,12 +17,21 @@ export async function readUnsavedEdit(path: string): Promise<UnsavedEdit | null>
 
 /** Keeps the edit while there is one. */
 export function useKeptEdit(path: string, edit: UnsavedEdit | null) {
-  const key = KEY + path
-  const hadEdit = useRef(false)
+  const key = `${KEY}${path}` as const
+  /** Where the latest edit is kept. */
+  const keptAt = useRef<string | null>(null)
   useEffect(() => {
+    const before = keptAt.current
+    keptAt.current = edit && key
     if (edit) pageState.write(key, () => formatEdit(edit))
-    else if (hadEdit.current) pageState.remove(key)
-    hadEdit.current = edit !== null
+    if (before === null || before === keptAt.current) return
+    if (!edit) pageState.remove(before)
+    // The file was moved. Until the edit is on disk under its new path, it has to stay under the old.
+    else {
+      void pageState.save(key).then((isKept) => {
+        if (isKept && keptAt.current !== before) pageState.remove(before)
+      })
+    }
   }, [edit, key])
   return {
     /** Why a crash would take the edit along; null while it wouldn't. */

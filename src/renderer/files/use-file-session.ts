@@ -53,15 +53,18 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
     [path, readOnly],
   )
 
+  const readPath = useRef(path)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new token asks for a new read.
   useEffect(() => {
+    const wasMoved = latest.current.file !== null && readPath.current !== path
+    readPath.current = path
     // A file that is open already can be used meanwhile.
     if (!latest.current.file) dispatch({ kind: 'busy' })
-    void read(true)
+    void read(!wasMoved)
     return () => {
       newestRead.current += 1
     }
-  }, [read, reloadToken])
+  }, [read, path, reloadToken])
 
   /** A change that came during a save is looked at afterwards. */
   const missedChange = useRef(false)

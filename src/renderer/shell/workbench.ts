@@ -1,6 +1,7 @@
 import { pageAction } from '../../shared/application/hotkeys.ts'
 import { lastPathSegment } from '../../shared/constellation/paths.ts'
 import { errorMessage } from '../../shared/values.ts'
+import { followMove, storedContext } from '../constellation/workbench-context.ts'
 import { createDockAreas } from '../docks/dock-areas.ts'
 import { createDockLifecycle } from '../docks/dock-lifecycle.ts'
 import { createPanelResizing } from '../docks/panel-resizing.ts'
@@ -99,6 +100,7 @@ export function createWorkbench(parts: ShellParts) {
       if (terminals.mayEndAll()) await gates.replayOnboarding(docks.detachAll)
     },
     getSnapshotFetchedAt: snapshots.fetchedAt,
+    say: showToast,
   }
 
   function listenToScreens(): (() => void)[] {
@@ -163,6 +165,10 @@ export function createWorkbench(parts: ShellParts) {
         bridge.onHotkey((action) => void hotkeyRouter.route(action)),
         bridge.onWorkspacesChanged(workspaces.setRegistry),
         bridge.onWorkspaceFilesChanged(workspaces.filesChanged),
+        bridge.onItemMoved((move) => {
+          views.followMove(move)
+          storedContext.change((context) => followMove(context, move))
+        }),
         bridge.onExternalOpenPending(() => void openExternalFiles()),
         () => window.removeEventListener('keydown', onKeyDown, { capture: true }),
       ]

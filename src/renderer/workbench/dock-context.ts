@@ -2,6 +2,7 @@ import { createContext, useContext } from 'react'
 import type { FileEntry } from '../../shared/files/types.ts'
 import type { DockRegion, TextPlace } from './dock.ts'
 import { type Store, useStore } from './store.ts'
+import type { Say } from './toaster.ts'
 import type { View } from './view.ts'
 import type { ViewId } from './view-ids.ts'
 import type { ChromeSettings, WorkbenchState } from './workbench-state.ts'
@@ -33,6 +34,8 @@ export interface WorkspaceDockActions {
   onOpenTour: () => void
   /** Milliseconds; 0 before the first answer. */
   getSnapshotFetchedAt: () => number
+  /** Over whatever screen is in front. */
+  say: Say
 }
 
 interface WorkspaceDock {

@@ -189,6 +189,8 @@ export interface ItemMoved {
 
 export interface DropItemResult {
   src: string
+  /** Of what was moved: its real path until then. */
+  from?: string
   target?: string
   status: 'moved' | 'copied' | 'skipped' | 'error'
   /**

@@ -1,5 +1,5 @@
 import type { KelvoOS } from '../../../shared/channels/bridge.ts'
-import type { FileEntry, WorkspaceMapNode } from '../../../shared/files/types.ts'
+import type { FileEntry, ItemMoved, WorkspaceMapNode } from '../../../shared/files/types.ts'
 import { guardOfAll, mayClosePanels } from '../../docks/close-guards.ts'
 import {
   confirmTerminalClose,
@@ -13,6 +13,7 @@ import {
   DOCK_POSITIONS,
   type DockPosition,
   folderTab,
+  followMove,
   isTerminalTab,
   nodeTab,
   openTab,
@@ -122,6 +123,10 @@ export function createDockActions({ state, bridge, panelId }: DockParts) {
       change(position, (dock) => ({ ...dock, layout: dock.layout === 'tile' ? 'tabs' : 'tile' })),
     resize: (position: DockPosition, pct: number) =>
       state.set({ [position]: { ...state.get()[position], pct } }),
+    followMove(move: ItemMoved): void {
+      const { right, bottom } = state.get()
+      state.set({ right: followMove(right, move), bottom: followMove(bottom, move) })
+    },
     async openFile(position: DockPosition, path: string): Promise<OpenedFile> {
       const file = await readForTab(bridge, path)
       open(position, file.tab)

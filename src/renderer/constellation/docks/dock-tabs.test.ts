@@ -4,6 +4,7 @@ import {
   dockSizeAt,
   emptyDock,
   fileTab,
+  followMove,
   openTab,
   selectRelativeTab,
   selectRelativeTerminalTab,
@@ -28,6 +29,14 @@ test('a file has one tab, which comes to the front and reads it again', () => {
   expect(titles(again)).toEqual(['a.md', 'Terminal 1', 'b.md', 'Term reports'])
   expect(again).toMatchObject({ activeTab: 'file:/shop/a.md', hidden: false })
   expect(again.tabs[0]).toMatchObject({ reloadToken: 7 })
+})
+
+test('a file that is moved keeps its tab, and its former place can have another', () => {
+  const moved = followMove(dock, { from: '/shop/a.md', to: '/shop/old/a.md' })
+  expect(moved.tabs[0]).toMatchObject({ id: 'file:/shop/a.md', path: '/shop/old/a.md' })
+  const tabs = openTab(moved, file('a.md')).tabs
+  expect(new Set(tabs.map(({ id }) => id)).size).toBe(5)
+  expect(openTab(moved, file('old/a.md')).tabs).toHaveLength(4)
 })
 
 test('the next tab takes the place of a closed one, at the end the last', () => {

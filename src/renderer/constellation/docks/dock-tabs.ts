@@ -1,5 +1,11 @@
 import { lastPathSegment } from '../../../shared/constellation/paths.ts'
-import type { FileEntry, ImageFileRead, WorkspaceMapNode } from '../../../shared/files/types.ts'
+import type {
+  FileEntry,
+  ImageFileRead,
+  ItemMoved,
+  WorkspaceMapNode,
+} from '../../../shared/files/types.ts'
+import { entryAfterMove } from '../../workbench/moved-entries.ts'
 
 export const DOCK_POSITIONS = ['right', 'bottom'] as const
 export type DockPosition = (typeof DOCK_POSITIONS)[number]
@@ -45,12 +51,55 @@ export function selectTab(dock: WorkbenchDockState, id: string): WorkbenchDockSt
   return { ...dock, activeTab: id, hidden: false }
 }
 
+/** What a tab shows. Its id can't tell: it stays the same when a file is moved. */
+function subjectOf(tab: WorkbenchTab): string {
+  switch (tab.type) {
+    case 'file':
+      return `file:${tab.path}`
+    case 'image':
+      return `image:${tab.image.path}`
+    case 'folder':
+      return `folder:${tab.root.path}`
+    case 'references':
+      return `references:${tab.target.path}`
+    default:
+      return tab.id
+  }
+}
+
 /** Brings the tab to the front. Of what is open already, only files and images are read afresh. */
 export function openTab(dock: WorkbenchDockState, tab: WorkbenchTab): WorkbenchDockState {
-  const isOpen = dock.tabs.some(({ id }) => id === tab.id)
+  const subject = subjectOf(tab)
+  const known = dock.tabs.find((open) => subjectOf(open) === subject)
+  if (!known) {
+    const isTaken = dock.tabs.some(({ id }) => id === tab.id)
+    const added = isTaken ? { ...tab, id: `${tab.id}#${crypto.randomUUID()}` } : tab
+    return selectTab({ ...dock, tabs: [...dock.tabs, added] }, added.id)
+  }
   const isReadAfresh = tab.type === 'file' || tab.type === 'image'
-  const refreshed = dock.tabs.map((open) => (open.id === tab.id && isReadAfresh ? tab : open))
-  return selectTab({ ...dock, tabs: isOpen ? refreshed : [...dock.tabs, tab] }, tab.id)
+  const fresh = isReadAfresh ? { ...tab, id: known.id } : known
+  const tabs = dock.tabs.map((open) => (open === known ? fresh : open))
+  return selectTab({ ...dock, tabs }, known.id)
+}
+
+function tabAfterMove(tab: WorkbenchTab, move: ItemMoved): WorkbenchTab {
+  switch (tab.type) {
+    case 'file':
+      return entryAfterMove(tab, move)
+    case 'image':
+      return { ...tab, image: entryAfterMove(tab.image, move) }
+    case 'folder':
+      return { ...tab, root: entryAfterMove(tab.root, move) }
+    case 'references':
+      return { ...tab, target: entryAfterMove(tab.target, move) }
+    default:
+      return tab
+  }
+}
+
+/** The tabs of what was moved, and of all that it holds, show it at its new place. */
+export function followMove(dock: WorkbenchDockState, move: ItemMoved): WorkbenchDockState {
+  return { ...dock, tabs: dock.tabs.map((tab) => tabAfterMove(tab, move)) }
 }
 
 /** The tab that moves up into the place of an active one takes over. */
