@@ -77,6 +77,7 @@ function listAfresh(folder: string) {
       assertAllowedPath: (path) => path,
       assertInsideAllowedRoots: (path) => path,
       findWorkspace: () => null,
+      userWorkspaceRoots: () => [],
     },
     entries: createEntries(startup, createGitDecorations()),
     nodeMappedPaths: async () => [],

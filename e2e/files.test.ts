@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
@@ -143,5 +143,25 @@ test('the tab of a file follows it with its unsaved edits, there and back', asyn
   await expect.poll(() => existsSync(file)).toBe(true)
   await page.keyboard.press('Control+s')
   await expect.poll(() => readFileSync(file, 'utf8')).toMatch('unsaved again')
+  await closeFile()
+})
+
+test('the keys of the search walk what was found, open a file, and show a folder in the tree', async () => {
+  const folder = join(app.core, 'scripts/found/within')
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'first.txt'), '')
+  const search = page.getByRole('searchbox', { name: 'Search files' })
+  const row = (name: RegExp) => page.getByRole('treeitem', { name })
+  await search.fill('within')
+  await row(/^first.txt/).waitFor()
+  await search.press('ArrowDown')
+  await search.press('Enter')
+  await page.getByRole('tab', { name: 'first.txt' }).waitFor()
+  await page.getByRole('button', { name: 'Close', exact: true }).click()
+
+  await search.press('ArrowUp')
+  await search.press('Enter')
+  await row(/^scripts/).waitFor()
+  await expect.poll(() => row(/^within/).getAttribute('aria-selected')).toBe('true')
   await closeFile()
 })

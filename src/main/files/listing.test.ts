@@ -100,6 +100,9 @@ test('a search looks at names and paths of the chosen folder only', async () => 
     (await handlers['kelvo:searchWorkspace'](PAGE, ' SRC ', nodeId)).map(({ path }) => path)
   expect(await search('')).toEqual([join(core, 'src'), join(core, 'src/a.ts')])
   expect(await search(`workspace:${id}`)).toEqual([join(outside, 'src-notes.md')])
+  // Every file lies below a folder of that name, which isn't the operator's concern.
+  const around = await handlers['kelvo:searchWorkspace'](PAGE, 'outside', `workspace:${id}`)
+  expect(around).toEqual([])
   // A node of that folder's graph.
   expect(await search('agent:oskin')).toEqual([join(outside, 'src-notes.md')])
 })

@@ -13,7 +13,7 @@ import { isFolder, safeStat } from '../application/files.ts'
 import type { StartUp } from '../application/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { createBreather } from './breather.ts'
-import { byText, type createEntries, type EntryReader } from './file-entries.ts'
+import { byText, type createEntries, type EntryReader, withSlashes } from './file-entries.ts'
 import { walk } from './walk-files.ts'
 import { WORKSPACE_NODE } from './workspace-map.ts'
 
@@ -36,7 +36,10 @@ const ROOT_NODE_ACTIONS = [
 
 interface ListingSources {
   startup: Pick<StartUp, 'CORE_ROOT' | 'TESSELLAR_ROOT'>
-  workspaces: Pick<Workspaces, 'assertAllowedPath' | 'assertInsideAllowedRoots' | 'findWorkspace'>
+  workspaces: Pick<
+    Workspaces,
+    'assertAllowedPath' | 'assertInsideAllowedRoots' | 'findWorkspace' | 'userWorkspaceRoots'
+  >
   entries: ReturnType<typeof createEntries>
   nodeMappedPaths: (nodeId: string) => Promise<string[]>
 }
@@ -76,11 +79,16 @@ export function createListing({ startup, workspaces, entries, nodeMappedPaths }:
           ? mapped
           : [startup.CORE_ROOT, startup.TESSELLAR_ROOT].filter((root) => existsSync(root))
       const reader = entries.reader()
-      const matches = (path: string, name: string) =>
-        `${name} ${entries.displayRel(path)}`.toLowerCase().includes(wanted)
+      const connected = workspaces.userWorkspaceRoots().map(({ path }) => path)
       const hits = new Set<string>()
       for (const root of roots) {
-        await searchBelow(workspaces.assertAllowedPath(root), 1, matches, reader, hits)
+        const start = workspaces.assertAllowedPath(root)
+        // What lies around a connected folder says nothing about the files in it.
+        const shownPath = (path: string) =>
+          connected.includes(root) ? relative(start, path) : entries.displayRel(path)
+        const matches = (path: string, name: string) =>
+          `${name} ${withSlashes(shownPath(path))}`.toLowerCase().includes(wanted)
+        await searchBelow(start, 1, matches, reader, hits)
       }
       const found = await Promise.all([...hits].map((path) => reader.safeEntry(path)))
       return found.sort(

@@ -40,7 +40,11 @@ interface FileTreeProps {
   showChevrons?: boolean
   actions: TreeRowActions
   reveal?: TreeReveal | null
+  /** A search field above the tree: it keeps the focus while its keys walk the rows. */
+  field?: RefObject<HTMLInputElement | null>
 }
+
+const FIELD_KEYS = ['ArrowDown', 'ArrowUp', 'PageDown', 'PageUp', 'Enter']
 
 /**
  * A tree of any length: it draws only the rows in view. The tree itself keeps the focus and names
@@ -57,8 +61,10 @@ export function FileTree(props: FileTreeProps) {
   const current = useMemo(() => {
     const find = (path: string | null) => rows.findIndex(({ entry }) => entry.path === path)
     const index = find(currentPath)
-    return index >= 0 ? index : find(selectedPath)
-  }, [rows, currentPath, selectedPath])
+    if (index >= 0) return index
+    // The best of what was found is the first.
+    return showChevrons ? find(selectedPath) : 0
+  }, [rows, currentPath, selectedPath, showChevrons])
   const stableActions = useStableActions(actions, (path) => {
     setCurrentPath(path)
     props.onSelect(path)
@@ -77,8 +83,8 @@ export function FileTree(props: FileTreeProps) {
     }
   }
 
-  function onKeyDown(event: KeyboardEvent): void {
-    if (event.target !== element.current || event.metaKey || event.ctrlKey || event.altKey) return
+  function onKeyDown(event: KeyboardEvent | globalThis.KeyboardEvent): void {
+    if (event.metaKey || event.ctrlKey || event.altKey) return
     const move = treeMove(event.key, event.shiftKey, {
       rows,
       index: current,
@@ -102,6 +108,8 @@ export function FileTree(props: FileTreeProps) {
     event.preventDefault()
   }
 
+  useFieldKeys(props.field, onKeyDown, current >= 0 ? `${id}${current}` : null)
+
   const first = Math.max(0, view.first - SPARE_ROWS)
   const last = Math.min(rows.length, view.first + view.count + SPARE_ROWS)
   const drawn = Array.from({ length: Math.max(0, last - first) }, (_, index) => first + index)
@@ -115,7 +123,7 @@ export function FileTree(props: FileTreeProps) {
       aria-activedescendant={current >= 0 ? `${id}${current}` : undefined}
       tabIndex={0}
       className={styles.tree}
-      onKeyDown={onKeyDown}
+      onKeyDown={(event) => event.target === element.current && onKeyDown(event)}
       onFocus={(event) => {
         if (event.target === element.current && current < 0)
           setCurrentPath(rows[0]?.entry.path ?? null)
@@ -152,6 +160,29 @@ export function FileTree(props: FileTreeProps) {
       </div>
     </div>
   )
+}
+
+function useFieldKeys(
+  field: FileTreeProps['field'],
+  onKeyDown: (event: globalThis.KeyboardEvent) => void,
+  currentId: string | null,
+): void {
+  const latest = useRef(onKeyDown)
+  latest.current = onKeyDown
+  useEffect(() => {
+    const input = field?.current
+    const listen = (event: globalThis.KeyboardEvent) => {
+      if (FIELD_KEYS.includes(event.key) && !event.isComposing) latest.current(event)
+    }
+    input?.addEventListener('keydown', listen)
+    return () => input?.removeEventListener('keydown', listen)
+  }, [field])
+  useEffect(() => {
+    const input = field?.current
+    if (!input || !currentId) return
+    input.setAttribute('aria-activedescendant', currentId)
+    return () => input.removeAttribute('aria-activedescendant')
+  }, [field, currentId])
 }
 
 /** The same functions for as long as the same ones are offered, so that rows need no redrawing. */

@@ -25,8 +25,8 @@ export interface TreeRowActions {
   /** For folders only. */
   onTerminal?: (entry: FileEntry) => void
   onReferences?: (entry: FileEntry) => void
-  /** Without it a failed drop stays silent. */
-  onDropFailed?: (message: string) => void
+  /** Told what went wrong, or null. */
+  onDropped?: (failure: string | null) => void
 }
 
 interface FileTreeRowProps {
@@ -74,9 +74,7 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
     event.preventDefault()
     event.stopPropagation()
     setDropTarget(false)
-    void dropInto(entry, event.dataTransfer, say).then((failure) => {
-      if (failure) actions.onDropFailed?.(failure)
-    })
+    void dropInto(entry, event.dataTransfer, say).then(actions.onDropped)
   }
 
   return (
@@ -137,7 +135,11 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
       <span className={classNames(entry.name.startsWith('.') && 'is-dotfile', styles.name)}>
         {entry.name}
       </span>
-      {props.place && <span className={styles.place}> {props.place}</span>}
+      {props.place && (
+        <span className={styles.place}>
+          <bdi>{props.place}</bdi>
+        </span>
+      )}
       {gitLabel && (
         <span role="img" aria-label={gitLabel} title={gitLabel} className={styles.dot} />
       )}

@@ -1,11 +1,12 @@
 import { Folder } from 'lucide-react'
-import { useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { isGone } from '../../shared/failure.ts'
 import type { FileEntry } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { kelvoOS } from '../bridge.ts'
-import { isPathWithinRoot } from '../widgets/paths.ts'
+import { isPathWithinRoot, pathWithin } from '../widgets/paths.ts'
+import { type PathOf, useShownPath } from '../workbench/shown-path.ts'
 import styles from './FilePane.module.css'
 import { FileTree, type TreeReveal } from './FileTree.tsx'
 import { TreeActionButton, TreeFilterField, TreeFootnote, TreeMessage } from './TreeParts.tsx'
@@ -47,6 +48,12 @@ function FolderPane(props: FolderTreePanelProps) {
   const [reveal, setReveal] = useState<TreeReveal | null>(null)
   const reloads = useReloadsOf(root.path)
   const isFiltering = filter.trim() !== ''
+  const field = useRef<HTMLInputElement>(null)
+  const place = useShownPath()(root)
+  const pathOf: PathOf = useCallback(
+    ({ path, rel }) => pathWithin(root.path, path) ?? rel,
+    [root.path],
+  )
   const { setError, refreshExpanded } = tree
 
   useEffect(() => {
@@ -85,10 +92,11 @@ function FolderPane(props: FolderTreePanelProps) {
 
   const rows = useMemo(() => {
     if (!isFiltering) return tree.rowsFrom(entries ?? [])
-    return flatRows(filterEntries(pool ?? [], filter))
-  }, [isFiltering, tree.rowsFrom, entries, pool, filter])
+    return flatRows(filterEntries(pool ?? [], filter, pathOf), pathOf)
+  }, [isFiltering, tree.rowsFrom, entries, pool, filter, pathOf])
 
   async function openFile(entry: FileEntry): Promise<void> {
+    setError(null)
     try {
       await onOpenFile(entry)
     } catch (error) {
@@ -99,6 +107,7 @@ function FolderPane(props: FolderTreePanelProps) {
   function showInTree(folder: FileEntry): void {
     setFilter('')
     for (const path of foldersDownTo(folder.path, root.path)) tree.expand(path)
+    setSelectedPath(folder.path)
     setReveal({ path: folder.path, nonce: (reveal?.nonce ?? 0) + 1, flash: false })
   }
 
@@ -128,10 +137,19 @@ function FolderPane(props: FolderTreePanelProps) {
       <header className={styles.header} title={visibleSigns(root.path)}>
         <Folder size={15} className={styles.folder} aria-hidden="true" />
         <strong>{root.name}</strong>
-        {root.rel !== root.name && <span className={styles.rel}>{root.rel}</span>}
+        {place !== root.name && (
+          <span className={styles.rel}>
+            <bdi>{place}</bdi>
+          </span>
+        )}
         <RootActions {...props} />
       </header>
-      <TreeFilterField placeholder="Filter folder…" value={filter} onChange={setFilter} />
+      <TreeFilterField
+        ref={field}
+        placeholder="Filter folder…"
+        value={filter}
+        onChange={setFilter}
+      />
       {text ? (
         <TreeMessage text={text} />
       ) : (
@@ -144,6 +162,7 @@ function FolderPane(props: FolderTreePanelProps) {
           onSelect={setSelectedPath}
           showChevrons={!isFiltering}
           reveal={isFiltering ? null : reveal}
+          field={field}
           actions={{
             onActivate: activate,
             onOpenInTab: openInTab,
@@ -151,7 +170,7 @@ function FolderPane(props: FolderTreePanelProps) {
             onReveal: props.onReveal,
             onTerminal: props.onOpenTerminal,
             onReferences: props.onSearchReferences,
-            onDropFailed: setError,
+            onDropped: setError,
           }}
         />
       )}

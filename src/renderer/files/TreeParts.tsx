@@ -1,4 +1,5 @@
 import { Search } from 'lucide-react'
+import type { Ref } from 'react'
 import { classNames } from '../widgets/class-names.ts'
 import { type TreeAction, TreeActionIcon } from './TreeActionIcon.tsx'
 import styles from './TreeParts.module.css'
@@ -7,13 +8,15 @@ interface TreeFilterFieldProps {
   placeholder: string
   value: string
   onChange: (text: string) => void
+  ref?: Ref<HTMLInputElement>
 }
 
-export function TreeFilterField({ placeholder, value, onChange }: TreeFilterFieldProps) {
+export function TreeFilterField({ placeholder, value, onChange, ref }: TreeFilterFieldProps) {
   return (
     <label className={styles.field}>
       <Search size={13} aria-hidden="true" />
       <input
+        ref={ref}
         type="search"
         aria-label={placeholder.replace('…', '')}
         placeholder={placeholder}

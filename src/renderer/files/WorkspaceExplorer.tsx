@@ -2,10 +2,12 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import type { FileEntry, WorkspaceMapNode } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
+import { isPathWithinRoot } from '../widgets/paths.ts'
+import { useShownPath } from '../workbench/shown-path.ts'
 import styles from './FilePane.module.css'
 import { FileTree, type TreeReveal } from './FileTree.tsx'
 import { TreeFilterField, TreeFootnote, TreeMessage } from './TreeParts.tsx'
-import { describeUnlisted, flatRows } from './tree-model.ts'
+import { describeUnlisted, flatRows, foldersDownTo } from './tree-model.ts'
 import { compareTreeEntries } from './tree-order.ts'
 import { useFolderTreeState } from './use-folder-tree.ts'
 
@@ -39,6 +41,9 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
   const [searchText, setSearchText] = useState('')
   const results = useSearch(searchText, node.id, setError)
   const isSearching = searchText.trim() !== ''
+  const field = useRef<HTMLInputElement>(null)
+  const pathOf = useShownPath()
+  const [reveal, flash] = useFlashingRow()
 
   const topLevel = useMemo(() => {
     const entries = [...node.folders, ...node.files].filter(({ exists }) => exists)
@@ -46,12 +51,18 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
     const unique = new Map(entries.map((entry) => [entry.path, entry]))
     return [...unique.values()].sort(compareTreeEntries)
   }, [node])
-  const reveal = useRevealRequest(props, (path) => {
+
+  /** Opens the folders on the way there, and the folder itself. */
+  function showInTree(folder: string): void {
     setSearchText('')
-    setSelectedPath(path)
-    const isTopFolder = topLevel.some((entry) => entry.path === path && entry.type === 'directory')
-    if (isTopFolder) tree.expand(path, true)
-  })
+    setSelectedPath(folder)
+    const top = topLevel.find(({ path }) => isPathWithinRoot(folder, path))
+    if (top) {
+      for (const path of [top.path, ...foldersDownTo(folder, top.path)]) tree.expand(path, true)
+    }
+    flash(folder)
+  }
+  useRevealRequest(props, showInTree)
 
   const seenSignal = useRef(refreshSignal)
   useEffect(() => {
@@ -61,11 +72,12 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
   }, [refreshSignal, refreshExpanded])
 
   const rows = useMemo(
-    () => (isSearching ? flatRows(results ?? []) : tree.rowsFrom(topLevel)),
-    [isSearching, results, tree.rowsFrom, topLevel],
+    () => (isSearching ? flatRows(results ?? [], pathOf) : tree.rowsFrom(topLevel)),
+    [isSearching, results, pathOf, tree.rowsFrom, topLevel],
   )
 
   async function open(entry: FileEntry): Promise<void> {
+    setError(null)
     try {
       await (entry.type === 'directory' ? props.onOpenFolder : props.onOpenFile)(entry)
     } catch (error) {
@@ -86,7 +98,12 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
       <header className={styles.header}>
         <h2>Explorer</h2>
       </header>
-      <TreeFilterField placeholder="Search files…" value={searchText} onChange={setSearchText} />
+      <TreeFilterField
+        ref={field}
+        placeholder="Search files…"
+        value={searchText}
+        onChange={setSearchText}
+      />
       {text ? (
         <TreeMessage text={text} />
       ) : (
@@ -99,13 +116,17 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
           onSelect={setSelectedPath}
           showChevrons={!isSearching}
           reveal={isSearching ? null : reveal}
+          field={field}
           actions={{
-            onActivate: (entry) =>
-              entry.type === 'directory' ? tree.toggleExpand(entry) : void open(entry),
+            onActivate(entry) {
+              if (entry.type !== 'directory') void open(entry)
+              else if (isSearching) showInTree(entry.path)
+              else tree.toggleExpand(entry)
+            },
             onOpenInTab: (entry) => void open(entry),
             onReveal: props.onReveal,
             onExternal: props.onOpenExternal,
-            onDropFailed: setError,
+            onDropped: setError,
           }}
         />
       )}
@@ -147,20 +168,24 @@ let lastRevealed = 0
 function useRevealRequest(
   { revealPath, revealNonce }: Pick<WorkspaceExplorerProps, 'revealPath' | 'revealNonce'>,
   onReveal: (path: string) => void,
-) {
-  const [reveal, setReveal] = useState<TreeReveal | null>(null)
+): void {
   const latest = useRef(onReveal)
   latest.current = onReveal
   useEffect(() => {
     if (!revealPath || revealNonce === lastRevealed) return
     lastRevealed = revealNonce
     latest.current(revealPath)
-    setReveal({ path: revealPath, nonce: revealNonce, flash: true })
   }, [revealPath, revealNonce])
+}
+
+function useFlashingRow(): [TreeReveal | null, (path: string) => void] {
+  const [reveal, setReveal] = useState<TreeReveal | null>(null)
   useEffect(() => {
     if (!reveal?.flash) return
     const timer = setTimeout(() => setReveal({ ...reveal, flash: false }), FLASH_MS)
     return () => clearTimeout(timer)
   }, [reveal])
-  return reveal
+  const flash = (path: string) =>
+    setReveal((last) => ({ path, nonce: (last?.nonce ?? 0) + 1, flash: true }))
+  return [reveal, flash]
 }

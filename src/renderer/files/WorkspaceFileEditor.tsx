@@ -55,8 +55,7 @@ export function WorkspaceFileEditor(props: WorkspaceFileEditorProps) {
   return (
     <div className={styles.pane}>
       <FileHeader
-        name={file.name}
-        rel={file.rel}
+        file={file}
         status={`${isEditable ? 'editable' : 'preview only'} · ${formatByteSize(file.size)}`}
         onClose={props.onClose}
       >

@@ -39,8 +39,7 @@ export function WorkspaceImagePreview({
   return (
     <div className={styles.pane}>
       <FileHeader
-        name={image.name}
-        rel={image.rel}
+        file={image}
         status={`${image.mime} · ${formatByteSize(image.size)}`}
         onClose={onClose}
       >

@@ -69,6 +69,6 @@ test.each([
 })
 
 test('a found entry says in which folder it lies', () => {
-  const rows = flatRows([entry('/w/src/lib/c.ts'), entry('/w/a.ts')])
+  const rows = flatRows([entry('/w/src/lib/c.ts'), entry('/w/a.ts')], ({ rel }) => rel)
   expect(rows.map(({ place }) => place)).toEqual(['src/lib', ''])
 })

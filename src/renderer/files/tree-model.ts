@@ -1,6 +1,7 @@
 import { dequal } from 'dequal'
 import type { FileEntry } from '../../shared/files/types.ts'
 import { isPathWithinRoot } from '../widgets/paths.ts'
+import type { PathOf } from '../workbench/shown-path.ts'
 import { compareTreeEntries } from './tree-order.ts'
 
 export interface TreeRow {
@@ -123,18 +124,25 @@ export function foldersDownTo(path: string, root: string): string[] {
 }
 
 /** Found entries in a flat list; each says where it lies, since names repeat. */
-export function flatRows(entries: readonly FileEntry[]) {
+export function flatRows(entries: readonly FileEntry[], pathOf: PathOf) {
   return entries.map((entry) => {
-    const place = entry.rel.slice(0, -entry.name.length).replace(/[\\/]$/, '')
-    return { entry, depth: 0, tooltip: entry.rel, place }
+    const path = pathOf(entry)
+    const place = path.slice(0, -entry.name.length).replace(/[\\/]$/, '')
+    return { entry, depth: 0, tooltip: path, place }
   })
 }
 
 const MAX_FILTERED = 400
 
-export function filterEntries(pool: readonly FileEntry[], filter: string): FileEntry[] {
+export function filterEntries(
+  pool: readonly FileEntry[],
+  filter: string,
+  pathOf: PathOf,
+): FileEntry[] {
   const wanted = filter.trim().toLowerCase()
-  const matches = pool.filter(({ name, rel }) => `${name} ${rel}`.toLowerCase().includes(wanted))
+  const matches = pool.filter((entry) =>
+    `${entry.name} ${pathOf(entry)}`.toLowerCase().includes(wanted),
+  )
   return matches.slice(0, MAX_FILTERED)
 }
 

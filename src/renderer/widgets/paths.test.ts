@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isPathWithinRoot, lastPathSegments, parentFolderPath } from './paths.ts'
+import { isPathWithinRoot, lastPathSegments, parentFolderPath, pathWithin } from './paths.ts'
 
 test.each([
   ['/core', '/core', true],
@@ -13,6 +13,15 @@ test.each([
   ['/core\\a.md', '/core', false],
 ])('%s within %s: %s', (path, root, within) => {
   expect(isPathWithinRoot(path, root, false)).toBe(within)
+})
+
+test.each([
+  ['/work/shop', '/work/shop/docs/a.md', 'docs/a.md'],
+  ['/work/shop/', '/work/shop', ''],
+  ['/', '/work', 'work'],
+  ['/work/shop', '/work/shopping', null],
+])('the way from %s to %s', (root, path, way) => {
+  expect(pathWithin(root, path, false)).toBe(way)
 })
 
 test('Windows paths may use either separator', () => {

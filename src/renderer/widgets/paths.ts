@@ -33,6 +33,14 @@ function withoutDots(path: string): string {
   return [start, ...kept].join('/')
 }
 
+/** The way from the root to the path, to be shown; null when it doesn't lie there. */
+export function pathWithin(root: string, path: string, onWindows = RUNS_ON_WINDOWS): string | null {
+  if (!isPathWithinRoot(path, root, onWindows)) return null
+  const depth = (each: string) => withSlashes(each, onWindows).split('/').filter(Boolean).length
+  const count = depth(path) - depth(root)
+  return count > 0 ? lastPathSegments(path, count, onWindows) : ''
+}
+
 /** To be shown. */
 export function lastPathSegments(path: string, count = 1, onWindows = RUNS_ON_WINDOWS): string {
   const segments = withSlashes(path, onWindows).split('/').filter(Boolean)

@@ -4,6 +4,7 @@ import { errorMessage } from '../../../shared/values.ts'
 import { FileTree } from '../../files/FileTree.tsx'
 import { TreeMessage } from '../../files/TreeParts.tsx'
 import { useFolderTreeState } from '../../files/use-folder-tree.ts'
+import { useShownPath } from '../../workbench/shown-path.ts'
 import { useStore } from '../../workbench/store.ts'
 import { useConstellation } from '../constellation-context.ts'
 import {
@@ -90,10 +91,11 @@ function NodeSection(props: NodeSectionProps) {
   const { node, position, title, entries, pinnedPaths, tree, selectedPath, onSelect } = props
   const { rememberOpen, togglePin } = useConstellation()
   const actions = useEntryActions(position)
+  const pathOf = useShownPath()
   const rows = tree.rowsFrom(entries).map((row) => ({
     ...row,
     pinned: pinnedPaths.has(row.entry.path),
-    tooltip: reasonFor(row.entry),
+    tooltip: reasonFor(row.entry, pathOf(row.entry)),
   }))
 
   async function openFile(entry: FileEntry): Promise<void> {
@@ -134,7 +136,7 @@ function NodeSection(props: NodeSectionProps) {
               onReveal: actions.onReveal,
               onTerminal: actions.onOpenTerminal,
               onReferences: actions.onSearchReferences,
-              onDropFailed: tree.setError,
+              onDropped: tree.setError,
             }}
           />
         </div>
@@ -143,6 +145,6 @@ function NodeSection(props: NodeSectionProps) {
   )
 }
 
-function reasonFor(entry: FileEntry & { why?: string }): string | undefined {
-  return entry.why ? `${entry.rel}: ${entry.why}` : undefined
+function reasonFor(entry: FileEntry & { why?: string }, place: string): string | undefined {
+  return entry.why ? `${place}: ${entry.why}` : undefined
 }

@@ -3,6 +3,7 @@ import type { FileEntry } from '../../../shared/files/types.ts'
 import { kelvoOS } from '../../bridge.ts'
 import { ErrorNote } from '../../widgets/Note.tsx'
 import { Spinner } from '../../widgets/Spinner.tsx'
+import { useShownPath } from '../../workbench/shown-path.ts'
 import { useRequest } from '../../workbench/use-request.ts'
 import { useConstellation } from '../constellation-context.ts'
 import { referencesKey } from './dock-actions.ts'
@@ -17,6 +18,7 @@ interface WorkbenchReferencesTabProps {
 
 /** Where the Core's documents speak of a file or folder. */
 export function WorkbenchReferencesTab({ target, position }: WorkbenchReferencesTabProps) {
+  const place = useShownPath()(target)
   const { attempt } = useConstellation()
   const { onOpenFile } = useEntryActions(position)
   const search = useRequest(referencesKey(target.path), () => kelvoOS.searchReferences(target.path))
@@ -27,7 +29,7 @@ export function WorkbenchReferencesTab({ target, position }: WorkbenchReferences
     <section aria-label={`References to ${target.name}`} className={styles.references}>
       <header>
         <h2>{target.name}</h2>
-        {target.rel !== target.name && <p>{target.rel}</p>}
+        {place !== target.name && <p>{place}</p>}
       </header>
       {error && <ErrorNote message={error.message} />}
       {!result && !error && <Spinner label="Scanning reference surfaces..." />}

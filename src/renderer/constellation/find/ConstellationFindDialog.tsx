@@ -5,6 +5,7 @@ import { Chooser } from '../../widgets/Chooser.tsx'
 import { Dialog } from '../../widgets/Dialog.tsx'
 import { ErrorNote } from '../../widgets/Note.tsx'
 import { useWorkbench } from '../../workbench/dock-context.ts'
+import { useShownPath } from '../../workbench/shown-path.ts'
 import { VIEW_MODE } from '../constellation.ts'
 import { useConstellation, useConstellationState } from '../constellation-context.ts'
 import styles from './Find.module.css'
@@ -28,8 +29,9 @@ export function ConstellationFindDialog({ intent, onClose }: ConstellationFindDi
   const overview = useWorkbench((state) => state.rootNode)
   const mapNodes = useWorkbench(({ snapshot }) => Object.values(snapshot?.workspaceMap.nodes ?? {}))
   const nodeId = useWorkbench((state) => searchedNodeId(state, selectedId))
+  const pathOf = useShownPath()
   const hits = usePathSearch(query, { nodeId, limit: 6, delayMs: 140 })
-  const sources = { viewMode: VIEW_MODE, overview, mapNodes, hits } as const
+  const sources = { viewMode: VIEW_MODE, overview, mapNodes, hits, pathOf } as const
   const candidates = findCandidates(query, sources, {
     onPickAgent(seat) {
       pickAgent(seat)

@@ -7,6 +7,7 @@ import { Chooser } from '../../widgets/Chooser.tsx'
 import { Dialog } from '../../widgets/Dialog.tsx'
 import { ErrorNote } from '../../widgets/Note.tsx'
 import { useWorkbench, useWorkspaceDock } from '../../workbench/dock-context.ts'
+import { useShownPath } from '../../workbench/shown-path.ts'
 import { useStore } from '../../workbench/store.ts'
 import { useConstellation, useConstellationState } from '../constellation-context.ts'
 import { activeTabOf } from '../docks/dock-tabs.ts'
@@ -33,12 +34,14 @@ export function WorkbenchCommandPalette({ onClose }: { onClose: () => void }) {
   const node = useWorkbench((state) => shownNode(state, selectedId))
   const nodeId = useWorkbench((state) => searchedNodeId(state, selectedId))
   const hits = usePathSearch(query, { nodeId, limit: 8 })
+  const pathOf = useShownPath()
   const actions = usePaletteActions()
   const items = paletteItems(
     query,
     {
       node,
       hits,
+      pathOf,
       selection: selectionOfTab(openTab),
       recentCommands: context.recentCommands,
       recent: entriesOf(context.recentByNode, selectedId),

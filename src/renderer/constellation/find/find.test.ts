@@ -23,6 +23,7 @@ const sources: PaletteSources = {
   recent: [],
   pinned: [],
   hits: [],
+  pathOf: ({ rel }) => rel,
 }
 
 test('the palette begins with the commands used last', () => {
@@ -54,7 +55,13 @@ test('a name that begins with the query comes before a command that holds it', (
 test('the finder puts a file before an agent whose letters only come in order', () => {
   const found = findCandidates(
     'opn',
-    { viewMode: 'spaces', overview: null, mapNodes: [], hits: [entry('opnotes.md')] },
+    {
+      viewMode: 'spaces',
+      overview: null,
+      mapNodes: [],
+      hits: [entry('opnotes.md')],
+      pathOf: ({ rel }) => rel,
+    },
     { onPickAgent() {}, onOpenMapNode() {}, async onOpenEntry() {} },
   )
   expect(found.map(({ title }) => title)).toEqual(['opnotes.md', 'Compliance', 'Operations'])

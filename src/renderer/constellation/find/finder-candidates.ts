@@ -1,6 +1,7 @@
 import type { GraphViewMode } from '../../../shared/constellation/document-types.ts'
 import { CONSTELLATION_SEATS, type ConstellationSeat } from '../../../shared/constellation/seats.ts'
 import type { FileEntry, WorkspaceMapNode } from '../../../shared/files/types.ts'
+import type { PathOf } from '../../workbench/shown-path.ts'
 import { rankMatches } from './fuzzy-match.ts'
 
 export interface FinderCandidate {
@@ -23,6 +24,7 @@ interface FinderSources {
   overview: WorkspaceMapNode | null
   mapNodes: readonly WorkspaceMapNode[]
   hits: readonly FileEntry[]
+  pathOf: PathOf
 }
 
 interface FinderActions {
@@ -34,7 +36,7 @@ interface FinderActions {
 /** What the finder lists: before anything is typed, where one may begin. */
 export function findCandidates(
   query: string,
-  { viewMode, overview, mapNodes, hits }: FinderSources,
+  { viewMode, overview, mapNodes, hits, pathOf }: FinderSources,
   actions: FinderActions,
 ): FinderCandidate[] {
   const overviews = overview ? [overviewCandidate(overview, actions)] : []
@@ -42,7 +44,7 @@ export function findCandidates(
   const nodes = mapNodes.map((node) => nodeCandidate(node, actions))
   const wanted = query.trim()
   if (!wanted) return [...overviews, ...agents, ...nodes.slice(0, NODES_BEFORE_TYPING)]
-  const paths = hits.map((hit) => pathCandidate(hit, actions))
+  const paths = hits.map((hit) => pathCandidate(hit, pathOf(hit), actions))
   return rankMatches(wanted, [...overviews, ...agents, ...nodes, ...paths], RESULT_LIMIT)
 }
 
@@ -92,14 +94,18 @@ function nodeCandidate(node: WorkspaceMapNode, { onOpenMapNode }: FinderActions)
   }
 }
 
-function pathCandidate(entry: FileEntry, { onOpenEntry }: FinderActions): FinderCandidate {
-  const { path, name, rel, type } = entry
+function pathCandidate(
+  entry: FileEntry,
+  place: string,
+  { onOpenEntry }: FinderActions,
+): FinderCandidate {
+  const { path, name, type } = entry
   return {
     key: `path:${path}`,
     kind: 'path',
     title: name,
-    subtitle: `${type === 'directory' ? 'folder' : 'file'} · ${rel}`,
-    haystack: `${name} ${rel}`,
+    subtitle: `${type === 'directory' ? 'folder' : 'file'} · ${place}`,
+    haystack: `${name} ${place}`,
     weight: FINDER_KIND_WEIGHTS.path,
     run: () => onOpenEntry(entry),
   }

@@ -1,4 +1,5 @@
 import type { FileEntry, WorkspaceMapNode } from '../../../shared/files/types.ts'
+import type { PathOf } from '../../workbench/shown-path.ts'
 import type { WorkbenchTab } from '../docks/dock-tabs.ts'
 import {
   type RecentCommand,
@@ -33,6 +34,7 @@ export interface PaletteSources {
   recent: readonly RecentFileEntry[]
   pinned: readonly RecentFileEntry[]
   hits: readonly FileEntry[]
+  pathOf: PathOf
 }
 
 export interface PaletteActions {
@@ -69,18 +71,18 @@ export function paletteItems(
   actions: PaletteActions,
 ): PaletteItem[] {
   const { pinned, recent, hits } = sources
-  const selection = selectionItems(sources.selection, actions)
-  const commands = commandItems(sources.node, actions)
+  const selection = selectionItems(sources.selection, sources.pathOf, actions)
+  const commands = commandItems(sources.node, sources.pathOf, actions)
   const remembered = [
-    ...pinned.map((entry) => rememberedItem('pinned', entry, actions)),
-    ...recent.map((entry) => rememberedItem('recent', entry, actions)),
+    ...pinned.map((entry) => rememberedItem('pinned', entry, sources.pathOf, actions)),
+    ...recent.map((entry) => rememberedItem('recent', entry, sources.pathOf, actions)),
   ]
   const wanted = query.trim()
   if (!wanted) {
     const ordered = recentFirst(commands, sources.recentCommands)
     return [...selection, ...ordered, ...remembered].slice(0, LIMIT_BEFORE_TYPING)
   }
-  const paths = hits.map((hit) => pathItem(hit, actions))
+  const paths = hits.map((hit) => pathItem(hit, sources.pathOf, actions))
   return rankMatches(wanted, [...selection, ...commands, ...remembered, ...paths], RESULT_LIMIT)
 }
 
@@ -93,15 +95,18 @@ function item(group: PaletteItem['group'], parts: ItemParts): PaletteItem {
 
 function selectionItems(
   selection: PaletteSelection | null,
+  pathOf: PathOf,
   actions: PaletteActions,
 ): PaletteItem[] {
   if (!selection) return []
   const make = (key: string, title: string, run: PaletteItem['run']) =>
     item('selection', { key, title, subtitle: 'selection', run })
   const references = (entry: FileEntry) =>
-    make('sel-references', `Search references: ${entry.rel}`, () => actions.onOpenReferences(entry))
+    make('sel-references', `Search references: ${pathOf(entry)}`, () =>
+      actions.onOpenReferences(entry),
+    )
   const terminal = (entry: FileEntry) =>
-    make('sel-terminal', `Open terminal here: ${entry.rel}`, () =>
+    make('sel-terminal', `Open terminal here: ${pathOf(entry)}`, () =>
       actions.onOpenTerminal(entry.path),
     )
   if (selection.kind === 'node') {
@@ -116,15 +121,20 @@ function selectionItems(
   const { entry } = selection
   return [
     references(entry),
-    make('sel-reveal', `Reveal in Finder: ${entry.rel}`, async () => {
+    make('sel-reveal', `Reveal in Finder: ${pathOf(entry)}`, async () => {
       await actions.onReveal(entry.path)
     }),
     terminal(entry),
   ]
 }
 
-function commandItems(node: WorkspaceMapNode | null, actions: PaletteActions): PaletteItem[] {
+function commandItems(
+  node: WorkspaceMapNode | null,
+  pathOf: PathOf,
+  actions: PaletteActions,
+): PaletteItem[] {
   const [entry, folder] = [firstEntry(node), firstFolder(node)]
+  const place = folder && pathOf(folder)
   const safe = (key: string, title: string, extra = '') =>
     item('command', {
       key,
@@ -142,14 +152,14 @@ function commandItems(node: WorkspaceMapNode | null, actions: PaletteActions): P
     }),
     item('command', {
       key: 'open-folder',
-      title: `Open folder tab: ${folder?.rel ?? 'selected node'}`,
+      title: `Open folder tab: ${place ?? 'selected node'}`,
       subtitle: 'folder',
-      haystack: `open folder tab ${folder?.rel ?? ''}`,
+      haystack: `open folder tab ${place ?? ''}`,
       run: () => (folder ? actions.onOpenEntry(folder) : undefined),
     }),
     item('command', {
       key: 'terminal',
-      title: `Start terminal here: ${folder?.rel ?? 'workspace'}`,
+      title: `Start terminal here: ${place ?? 'workspace'}`,
       subtitle: 'terminal',
       run: () => actions.onOpenTerminal(folder?.path),
     }),
@@ -183,25 +193,28 @@ function recentFirst(
 function rememberedItem(
   group: 'pinned' | 'recent',
   entry: RecentFileEntry,
+  pathOf: PathOf,
   { onOpenEntry }: PaletteActions,
 ): PaletteItem {
-  const { path, name, rel, type } = entry
+  const { path, name, type } = entry
+  const place = pathOf(entry)
   return item(group, {
     key: `${group}:${path}`,
     title: `Open ${type === 'directory' ? 'folder' : 'file'}: ${name}`,
-    subtitle: `${group} · ${rel}`,
-    haystack: `${name} ${rel}`,
+    subtitle: `${group} · ${place}`,
+    haystack: `${name} ${place}`,
     run: () => onOpenEntry(recentEntryToFolderEntry(entry)),
   })
 }
 
-function pathItem(entry: FileEntry, { onOpenEntry }: PaletteActions): PaletteItem {
-  const { path, name, rel, type } = entry
+function pathItem(entry: FileEntry, pathOf: PathOf, { onOpenEntry }: PaletteActions): PaletteItem {
+  const { path, name, type } = entry
+  const place = pathOf(entry)
   return item('path', {
     key: `path:${path}`,
     title: `Open ${type === 'directory' ? 'folder tab' : 'file'}: ${name}`,
-    subtitle: rel,
-    haystack: `${name} ${rel}`,
+    subtitle: place,
+    haystack: `${name} ${place}`,
     run: () => onOpenEntry(entry),
   })
 }
