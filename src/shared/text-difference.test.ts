@@ -1,19 +1,41 @@
 import { expect, test } from 'vitest'
 import { mergeTexts } from './text-difference.ts'
 
-const LIST = 'Clay\nGlaze\nKiln\n'
+const LIST = 'Clay\nGlaze\nKiln'
 test.each([
-  ['apart', 'Red clay\nGlaze\nKiln\n', 'Clay\nGlaze\nNew kiln\n', 'Red clay\nGlaze\nNew kiln\n'],
-  ['at the end', `${LIST}Wheel`, `${LIST}Brush`, `${LIST}Wheel\nBrush`],
+  ['apart', LIST, 'Red clay\nGlaze\nKiln', 'Clay\nGlaze\nNew kiln', 'Red clay\nGlaze\nNew kiln'],
   [
-    'in one line',
-    'Clay\nBlue glaze\nKiln\n',
-    'Clay\nGreen\nKiln\n',
-    'Clay\nBlue glaze\nGreen\nKiln\n',
+    'around each other',
+    LIST,
+    'Red clay\nGlaze\nNew kiln',
+    'Clay\nBlue glaze\nKiln',
+    'Red clay\nBlue glaze\nNew kiln',
   ],
-  ['alike', `${LIST}Wheel`, `${LIST}Wheel`, `${LIST}Wheel`],
-  ['in one of them', LIST, `${LIST}Wheel`, `${LIST}Wheel`],
-])('what two changed %s stands in the text of both', (_where, theirs, own, merged) => {
-  expect(mergeTexts(LIST, theirs, own)).toBe(merged)
-  expect(mergeTexts('', theirs, '')).toBe(theirs)
+  ['in a new line', LIST, `${LIST}\nWheel`, `${LIST}\nBrush`, `${LIST}\nWheel\nBrush`],
+  ['after the last break', 'Clay\n', 'Clay\nWheel', 'Clay\nBrush', 'Clay\nWheel\nBrush'],
+  [
+    'at the end of a line',
+    'Call Ines',
+    'Call Ines, then pay',
+    'Call Ines today',
+    'Call Ines, then pay today',
+  ],
+  [
+    'at both ends of a line',
+    'Call Ines',
+    'Now call Ines',
+    'Call Ines today',
+    'Now call Ines today',
+  ],
+  ['at the end of a line and below it', 'Ask', 'Ask\nCall', 'Ask Ines', 'Ask Ines\nCall'],
+  ['from nothing', '', 'Clay', 'Brush', 'Clay\nBrush'],
+  ['one on top of the other', 'Ask', 'Ask for clay', 'Ask for clay today', 'Ask for clay today'],
+  ['in one word', 'Pay 5\nCall', 'Pay 50\nCall', 'Pay 51\nCall', 'Pay 50\nPay 51\nCall'],
+  ['by taking it away', LIST, 'Clay\nKiln', 'Clay\nBlue glaze\nKiln', 'Clay\nBlue glaze\nKiln'],
+  ['by taking all away', 'Clay', '', 'Clay and glaze', 'Clay and glaze'],
+  ['alike', LIST, 'Wheel', 'Wheel', 'Wheel'],
+  ['in one of them', LIST, LIST, 'Wheel', 'Wheel'],
+])('what two changed %s stands in the text of both', (_where, base, theirs, own, merged) => {
+  expect(mergeTexts(base, theirs, own)).toBe(merged)
+  expect(mergeTexts(base, theirs, base)).toBe(theirs)
 })

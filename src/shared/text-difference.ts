@@ -1,3 +1,5 @@
+import { diff3Merge } from 'node-diff3'
+
 export interface TextDifference {
   from: number
   to: number
@@ -49,21 +51,44 @@ export function applyDifference(text: string, { from, to, insert }: TextDifferen
   return text.slice(0, from) + insert + text.slice(to)
 }
 
-/** What two made of one text. Lines that both changed stand there in both versions. */
+/**
+ * What two made of one text: what they share once, and what each has written. Lines whose same words
+ * both changed stand there in both versions.
+ */
 export function mergeTexts(base: string, theirs: string, own: string): string {
-  if (theirs === base || theirs === own) return own
+  if (theirs === base) return own
   if (own === base) return theirs
+  const [theirLines, baseLines, ownLines] = [theirs, base, own].map((text) => text.split('\n'))
+  return diff3Merge(theirLines!, baseLines!, ownLines!)
+    .flatMap(({ ok, conflict }) => ok ?? mergeLines(conflict.o, conflict.a, conflict.b))
+    .join('\n')
+}
+
+function mergeLines(baseLines: string[], theirLines: string[], ownLines: string[]): string[] {
+  const { length } = baseLines
+  if (length > 1 && theirLines.length === length && ownLines.length === length) {
+    return baseLines.map((line, at) => mergeTexts(line, theirLines[at]!, ownLines[at]!))
+  }
+  const base = baseLines.join('\n')
+  const theirs = theirLines.join('\n')
+  const own = ownLines.join('\n')
   const [a, b] = [difference(base, theirs), difference(base, own)]
-  if (a.to < b.from) return applyDifference(applyDifference(base, b), a)
-  if (b.to < a.from) return applyDifference(applyDifference(base, a), b)
-  const start = Math.min(a.from, b.from)
-  const from = start === 0 ? 0 : base.lastIndexOf('\n', start - 1) + 1
-  const end = base.indexOf('\n', Math.max(a.to, b.to))
-  const to = end < 0 ? base.length : end
-  const versions = [a, b].map(
-    (change) => base.slice(from, change.from) + change.insert + base.slice(change.to, to),
-  )
-  return base.slice(0, from) + versions.filter(Boolean).join('\n') + base.slice(to)
+  if (a.to < b.from) return [applyDifference(applyDifference(base, b), a)]
+  if (b.to < a.from) return [applyDifference(applyDifference(base, a), b)]
+  if (goesOn(theirs, own)) return [own]
+  if (goesOn(own, theirs)) return [theirs]
+  if (base && goesOn(base, theirs) && goesOn(base, own)) {
+    const additions = [theirs, own].map((text) => text.slice(base.length))
+    // What goes on in the same line comes before new lines.
+    const [first, second] = additions.sort((x, y) => +x.includes('\n') - +y.includes('\n'))
+    if (second!.startsWith('\n') || !first!.includes('\n')) return [base + first + second]
+  }
+  return [theirs, own].filter(Boolean)
+}
+
+/** Whether words were added at the end. A longer word or number is another one. */
+function goesOn(text: string, longer: string): boolean {
+  return longer.startsWith(text) && /^\p{P}*(\s|$)/u.test(longer.slice(text.length))
 }
 
 function isFirstHalf(text: string, index: number): boolean {

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { classNames } from '../widgets/class-names.ts'
+import { NameField } from '../widgets/NameField.tsx'
 import { GRID_SESSION_CEILING } from './actions/sessions.ts'
 import { PresetBadge, SessionBadge } from './cards/badges.tsx'
 import { cardName, isWorking, sessionCard } from './rules/card-texts.ts'
@@ -144,21 +145,11 @@ function RailRow({ cardKey }: { cardKey: string }) {
 function RenameField({ cardKey, name }: { cardKey: string; name: string }) {
   const { sessions, change } = useGrid()
   return (
-    <input
-      aria-label={`New name for ${name}`}
-      defaultValue={name}
-      // Keys of the grid, such as Escape, mean something else in here.
-      data-keeps-keys
-      // biome-ignore lint/a11y/noAutofocus: the operator has just asked for it.
-      autoFocus
-      onFocus={({ currentTarget }) => currentTarget.select()}
-      onBlur={({ currentTarget }) => sessions.rename(cardKey, currentTarget.value)}
-      onKeyDown={(event) => {
-        event.stopPropagation()
-        if (event.nativeEvent.isComposing) return
-        if (event.key === 'Enter') event.currentTarget.blur()
-        else if (event.key === 'Escape') change({ renaming: null })
-      }}
+    <NameField
+      value={name}
+      label={`New name for ${name}`}
+      onSave={(text) => sessions.rename(cardKey, text)}
+      onCancel={() => change({ renaming: null })}
     />
   )
 }

@@ -1,10 +1,10 @@
 import { type KeyboardEvent, useState } from 'react'
 import { TASK_RECURRENCE_TAGS } from '../../../shared/tasks/recurrence.ts'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
+import { mergeTexts } from '../../../shared/text-difference.ts'
 import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { Note } from '../../widgets/Note.tsx'
 import { forgetNotes, keepNotes, readKeptNotes } from '../parts/kept-notes.ts'
-import { mergedNotes } from '../parts/merged-notes.ts'
 import { RemovableChip } from '../parts/RemovableChip.tsx'
 import type { SaveTask } from '../store/task-store.ts'
 import styles from './TaskDetailsDrawer.module.css'
@@ -49,7 +49,7 @@ export function TaskTitle({ task, save }: TaskTextProps) {
 export function TaskNotes({ task, save }: TaskTextProps) {
   const { id, notes: stored } = task
   const [kept] = useState(() => readKeptNotes(id, stored))
-  const saveNotes = (text: string, base: string) => save({ notes: mergedNotes(base, stored, text) })
+  const saveNotes = (text: string, base: string) => save({ notes: mergeTexts(base, stored, text) })
   const draft = useDraft(stored, saveNotes, {
     kept,
     onKeep: (text, base) => (text === null ? forgetNotes(id) : keepNotes(id, text, base)),

@@ -22,12 +22,15 @@ export function useDraft(
   const sent = useRef<string | null>(null)
   const base = useRef(stored)
   if (typed === null) base.current = stored
+  /** What is typed during a save goes on from the text that is being saved. */
+  const baseNow = () => sent.current ?? base.current
 
   async function commit(): Promise<void> {
     if (typed === null || typed === sent.current) return
+    const from = baseNow()
     sent.current = typed
-    const isSaved = typed === stored || (await save(typed, base.current))
-    sent.current = null
+    const isSaved = typed === from || typed === stored || (await save(typed, from))
+    if (sent.current === typed) sent.current = null
     // A text that no store took stays, and so does what was typed meanwhile.
     if (!isSaved) return
     base.current = typed
@@ -43,7 +46,7 @@ export function useDraft(
     value: typed ?? stored,
     onChange: ({ target: { value } }: { target: { value: string } }) => {
       setTyped(value)
-      onKeep?.(value, base.current)
+      onKeep?.(value, baseNow())
     },
     onBlur: () => void commit(),
   }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
+import { mergeTexts } from '../../../shared/text-difference.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { forgetNotes, keepNotes, readKeptNotes } from './kept-notes.ts'
-import { mergedNotes } from './merged-notes.ts'
 import styles from './TaskNotesEditor.module.css'
 
 interface TaskNotesEditorProps {
@@ -39,7 +39,7 @@ export function TaskNotesEditor({ taskId, value, onSave, onCancel }: TaskNotesEd
         }}
       />
       <div>
-        <Button look="primary" onClick={() => onSave(mergedNotes(base, value, text))}>
+        <Button look="primary" onClick={() => onSave(mergeTexts(base, value, text))}>
           Save notes
         </Button>
         <Button look="quiet" onClick={cancel}>

@@ -1,6 +1,6 @@
-import { record } from '../../../shared/values.ts'
+import { mergeTexts } from '../../../shared/text-difference.ts'
+import { record, text } from '../../../shared/values.ts'
 import { createStoredRecord } from '../../workbench/stored-record.ts'
-import { mergedNotes } from './merged-notes.ts'
 
 const KEY = 'orrelin.tasks.kept-notes.v1'
 const MOST_KEPT = 50
@@ -12,15 +12,15 @@ const storedNotes = createStoredRecord(KEY, record)
  * Null when there are none.
  */
 export function readKeptNotes(taskId: string, stored: string): string | null {
-  const { text, base } = record(storedNotes.get()[taskId])
-  if (typeof text !== 'string' || text === stored) return null
-  return mergedNotes(base, stored, text)
+  const kept = record(storedNotes.get()[taskId])
+  if (typeof kept.text !== 'string' || kept.text === stored) return null
+  return mergeTexts(text(kept.base), stored, kept.text)
 }
 
 /** `base` are the stored notes that the text was made from. */
-export function keepNotes(taskId: string, text: string, base: string): void {
+export function keepNotes(taskId: string, typed: string, base: string): void {
   storedNotes.change(({ [taskId]: _before, ...others }) => {
-    const kept = [...Object.entries(others), [taskId, { text, base }]].slice(-MOST_KEPT)
+    const kept = [...Object.entries(others), [taskId, { text: typed, base }]].slice(-MOST_KEPT)
     return Object.fromEntries(kept)
   })
 }

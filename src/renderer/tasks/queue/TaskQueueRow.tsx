@@ -4,12 +4,12 @@ import { isTaskOverdue } from '../../../shared/tasks/queue-lanes.ts'
 import { taskSourceLabel, taskSourceSlug } from '../../../shared/tasks/sources.ts'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { classNames } from '../../widgets/class-names.ts'
+import { NameField } from '../../widgets/NameField.tsx'
 import { Select } from '../../widgets/Select.tsx'
 import { DoneButton } from '../parts/DoneButton.tsx'
 import { OnlyHereMark } from '../parts/OnlyHereMark.tsx'
 import { PriorityDot } from '../parts/PriorityDot.tsx'
 import { SubtaskCount } from '../parts/SubtaskCount.tsx'
-import { TaskInlineTitleEditor } from '../parts/TaskInlineTitleEditor.tsx'
 import { TaskNotesEditor } from '../parts/TaskNotesEditor.tsx'
 import { TaskOwnerTag, taskOwner } from '../parts/TaskOwnerTag.tsx'
 import { DuePopover } from './DuePopover.tsx'
@@ -96,10 +96,10 @@ export const TaskQueueRow = memo(function TaskQueueRow(props: TaskQueueRowProps)
             ▸
           </button>
           {editing ? (
-            <TaskInlineTitleEditor
+            <NameField
               value={title}
               label={`Edit title of ${title}`}
-              onCommit={(typed) => props.onCommitEdit(task, typed)}
+              onSave={(typed) => props.onCommitEdit(task, typed)}
               onCancel={props.onCancelEdit}
             />
           ) : (

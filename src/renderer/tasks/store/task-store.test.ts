@@ -122,15 +122,15 @@ it('repeats a change that met another, twice at most', async () => {
   expect(await isGone).toBe(false)
 })
 
-it('keeps the notes that somebody else wrote since, above its own', async () => {
+it('keeps the notes that somebody else wrote since, beside its own', async () => {
   await load(task('a', { notes: 'Call first' }))
   const isSaved = store.operations.updateTask('a', { notes: 'Call first, then write' })
   await answer('taskUpdate', conflict)
   await answer('taskGet', stored('a', { notes: 'Call first', updated_at: 'r2' }))
   expect((await answer('taskUpdate', conflict))[1]).toEqual({ notes: 'Call first, then write' })
-  await answer('taskGet', stored('a', { notes: 'Called', updated_at: 'r3' }))
+  await answer('taskGet', stored('a', { notes: 'Call first\nCalled', updated_at: 'r3' }))
   const [, patch] = await answer('taskUpdate', stored('a'))
-  expect(patch).toEqual({ notes: 'Called\n\nCall first, then write' })
+  expect(patch).toEqual({ notes: 'Call first, then write\nCalled' })
   expect(await isSaved).toBe(true)
 })
 

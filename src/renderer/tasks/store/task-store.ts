@@ -6,6 +6,7 @@ import {
   type TaskPatch,
   type TaskRecord,
 } from '../../../shared/tasks/types.ts'
+import { mergeTexts } from '../../../shared/text-difference.ts'
 import { errorMessage } from '../../../shared/values.ts'
 import { createStore } from '../../workbench/store.ts'
 import {
@@ -14,7 +15,6 @@ import {
   type TaskChangeRequest,
 } from '../../workbench/task-changes.ts'
 import type { Say } from '../../workbench/toaster.ts'
-import { mergedNotes } from '../parts/merged-notes.ts'
 import {
   changeSettled,
   changesStarted,
@@ -118,8 +118,8 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
     return (ifUpdatedAt: string, newer?: TaskRecord) => {
       const merged = { ...patch }
       if (newer && patch.notes !== undefined) {
-        const base = state.get().inFlight.get(id)?.stored?.notes
-        merged.notes = mergedNotes(base, newer.notes, patch.notes)
+        const base = state.get().inFlight.get(id)?.stored?.notes ?? ''
+        merged.notes = mergeTexts(base, newer.notes, patch.notes)
       }
       return bridge.taskUpdate(DEFAULT_TENANT, id, merged, { ifUpdatedAt, ...deltas })
     }

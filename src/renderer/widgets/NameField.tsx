@@ -1,0 +1,49 @@
+import { useRef, useState } from 'react'
+
+interface NameFieldProps {
+  /** The name as it is. */
+  value: string
+  label: string
+  className?: string
+  onSave: (text: string) => void
+  onCancel: () => void
+}
+
+/**
+ * Takes the place of a name while it is changed. Enter and leaving the field keep the text, Escape
+ * doesn't. What nobody has touched is no change: the name may have become another one meanwhile.
+ */
+export function NameField({ value, label, className, onSave, onCancel }: NameFieldProps) {
+  const [opened] = useState(value)
+  // The field loses the focus once more when it goes.
+  const isOver = useRef(false)
+  function end(text: string): void {
+    if (isOver.current) return
+    isOver.current = true
+    if (text === opened) onCancel()
+    else onSave(text)
+  }
+  return (
+    <input
+      type="text"
+      // biome-ignore lint/a11y/noAutofocus: it appears because the operator wants to type.
+      autoFocus
+      defaultValue={opened}
+      aria-label={label}
+      className={className}
+      data-keeps-keys
+      onFocus={(event) => event.target.select()}
+      onBlur={(event) => end(event.target.value)}
+      // What is around it may be dragged.
+      onPointerDown={(event) => event.stopPropagation()}
+      onKeyDown={(event) => {
+        event.stopPropagation()
+        if (event.nativeEvent.isComposing) return
+        if (event.key === 'Enter') end(event.currentTarget.value)
+        else if (event.key === 'Escape') end(opened)
+        else return
+        event.preventDefault()
+      }}
+    />
+  )
+}
