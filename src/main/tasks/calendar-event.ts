@@ -1,5 +1,5 @@
 import { addDaysToDateKey, taskDueDateKey } from '../../shared/tasks/pacific-dates.ts'
-import type { TaskRecord } from '../../shared/tasks/types.ts'
+import { isClosed, type TaskRecord } from '../../shared/tasks/types.ts'
 import { record } from '../../shared/values.ts'
 
 const DATE_KEY_LENGTH = 10
@@ -7,7 +7,7 @@ const HALF_HOUR_MS = 30 * 60_000
 
 /** A due date that names no day has no place in a calendar. */
 export function shouldSyncTask(task: Pick<TaskRecord, 'due' | 'status'>): boolean {
-  return task.status !== 'done' && task.status !== 'cancelled' && taskDueDateKey(task.due) !== null
+  return !isClosed(task) && taskDueDateKey(task.due) !== null
 }
 
 /** The event of a task that belongs in the calendar. Its private property leads back to the task. */

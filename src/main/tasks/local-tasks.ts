@@ -3,6 +3,7 @@ import { compareText } from '../../shared/compare.ts'
 import { changedTags, readTaskRecord, taskContract } from '../../shared/tasks/contract.ts'
 import { compareUrgency } from '../../shared/tasks/order.ts'
 import {
+  isClosed,
   LOCAL_ID_PREFIX,
   type TaskListFilter,
   type TaskRecord,
@@ -166,7 +167,7 @@ function taskMatches(
   if (status && task.status !== status) return false
   if (assigneeId && task.assignee_id !== assigneeId) return false
   if (project && task.project !== project) return false
-  return Boolean(status || includeDone) || (task.status !== 'done' && task.status !== 'cancelled')
+  return Boolean(status || includeDone) || !isClosed(task)
 }
 
 /** Follows the parents upwards; a visited one ends the walk, as stored links may run in a circle. */

@@ -1,4 +1,5 @@
 import { tasksDateKey } from '../../shared/tasks/pacific-dates.ts'
+import { isClosed } from '../../shared/tasks/types.ts'
 import { countLanes, teamTaskLane } from '../../shared/team/lanes.ts'
 import type { TeamState } from '../../shared/team/types.ts'
 import { teamAlerts } from './team-alerts.ts'
@@ -14,7 +15,7 @@ export function buildTeamState(
   const { members, tasks, agents, boardroom, sessions } = sources
   const todayKey = tasksDateKey(0, now)
   const work = tasks.rows
-    .filter(({ status }) => status !== 'done' && status !== 'cancelled')
+    .filter((task) => !isClosed(task))
     .map((task) => ({ task, lane: teamTaskLane(task, todayKey) }))
   const laneCounts = countLanes(work.map(({ lane }) => lane))
   const alerts = teamAlerts(sources, work, operatorName, now.getTime())

@@ -109,6 +109,13 @@ it('settles an alert whose task has changed since, and tells why one stays', asy
   alertsChanged([])
   expect(state.get().progress).toEqual({})
 
+  const done = { updated_at: 'newer', status: 'done', title: 'Pay' }
+  taskGet.mockResolvedValueOnce({ ok: true, task: done })
+  await run(missed, today)
+  expect(announce).toHaveBeenLastCalledWith('Somebody was faster: “Pay” is done.')
+  expect(state.get().progress[missed.id]).toEqual({ isLeaving: true })
+  alertsChanged([])
+
   taskGet.mockResolvedValueOnce({ ok: false } as never)
   await run(missed, today)
   expect(state.get().progress[missed.id]).toEqual({

@@ -1,8 +1,10 @@
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import {
   DEFAULT_TENANT,
+  isClosed,
   type TaskBackendResult,
   type TaskRecord,
+  type TaskStatus,
 } from '../../shared/tasks/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { sendWindowEvent } from './window-events.ts'
@@ -10,7 +12,18 @@ import { sendWindowEvent } from './window-events.ts'
 /** Someone else may change a task again and again: then the operator hears of it. */
 const CONFLICT_RETRIES = 2
 
-export type TaskChangeOutcome = { ok: true; task: TaskRecord | null } | { ok: false; error: string }
+export type TaskChangeOutcome =
+  | { ok: true; task: TaskRecord | null }
+  /** `closed` by somebody else meanwhile. */
+  | { ok: false; error: string; closed?: true }
+
+export interface TaskChangeBase {
+  id: string
+  /** The task's `updated_at` as it was read. */
+  revision: string
+  /** What becomes of the task, which was unfinished then. */
+  status?: TaskStatus
+}
 
 /** Asks for a change of the task as it was at that revision. `newer` is what others made of it meanwhile. */
 export type TaskChangeRequest = (
@@ -19,13 +32,12 @@ export type TaskChangeRequest = (
 ) => Promise<TaskBackendResult<{ task: TaskRecord | null }>>
 
 /**
- * Sends a change that is based on `revision`. When the task has moved on since it was read, it is read
- * again and the change repeated.
+ * Sends a change. When the task has moved on since it was read, it is read again and the change
+ * repeated, unless that would undo the end that somebody else has brought it to.
  */
 export async function sendTaskChange(
   bridge: Pick<KelvoOS, 'taskGet'>,
-  id: string,
-  revision: string,
+  { id, revision, status }: TaskChangeBase,
   request: TaskChangeRequest,
 ): Promise<TaskChangeOutcome> {
   try {
@@ -33,6 +45,10 @@ export async function sendTaskChange(
     for (let retry = 0; retry < CONFLICT_RETRIES && !answer.ok && answer.conflict; retry += 1) {
       const read = await bridge.taskGet(DEFAULT_TENANT, id)
       if (!read.ok || !read.task) break
+      if (status && isClosed(read.task) && read.task.status !== status) {
+        const { title, status: end } = read.task
+        return { ok: false, closed: true, error: `Somebody was faster: “${title}” is ${end}.` }
+      }
       answer = await request(read.task.updated_at, read.task)
     }
     return answer

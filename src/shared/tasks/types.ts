@@ -1,4 +1,3 @@
-/** A closed task is `done` or `cancelled`; all others are unfinished. */
 export const TASK_STATUSES = [
   'open',
   'inbox',
@@ -10,6 +9,11 @@ export const TASK_STATUSES = [
   'cancelled',
 ] as const
 export type TaskStatus = (typeof TASK_STATUSES)[number]
+
+/** All other tasks are unfinished. */
+export function isClosed({ status }: { status: TaskStatus }): boolean {
+  return status === 'done' || status === 'cancelled'
+}
 
 /** In rank order. */
 export const TASK_PRIORITIES = ['max', 'high', 'med', 'low'] as const

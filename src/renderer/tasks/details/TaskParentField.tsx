@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { descendantTaskIds } from '../../../shared/tasks/tree.ts'
-import type { TaskRecord } from '../../../shared/tasks/types.ts'
+import { isClosed, type TaskRecord } from '../../../shared/tasks/types.ts'
 import { Button } from '../../widgets/Button.tsx'
 import type { SaveTask } from '../store/task-store.ts'
 import styles from './TaskDetailsDrawer.module.css'
@@ -25,11 +25,7 @@ function parentCandidates(
   const below = descendantTaskIds(task.id, allTasks)
   return allTasks
     .filter(
-      ({ id, status, title }) =>
-        !below.has(id) &&
-        status !== 'done' &&
-        status !== 'cancelled' &&
-        title.toLowerCase().includes(wanted),
+      (task) => !below.has(task.id) && !isClosed(task) && task.title.toLowerCase().includes(wanted),
     )
     .slice(0, MOST_CANDIDATES)
 }

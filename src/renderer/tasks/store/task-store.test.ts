@@ -122,6 +122,22 @@ it('repeats a change that met another, twice at most', async () => {
   expect(await isGone).toBe(false)
 })
 
+it('leaves closed what somebody else has closed since it was read', async () => {
+  await load(task('a', { status: 'blocked' }), task('b', { status: 'done' }))
+  const isOpened = store.operations.updateTask('a', { status: 'open' })
+  await answer('taskUpdate', conflict)
+  await answer('taskGet', stored('a', { status: 'done', updated_at: 'r2' }))
+  expect(await isOpened).toBe(false)
+  expect(store.state.get().mutationError).toBe('Somebody was faster: “a” is done.')
+  expect(asked('taskUpdate')).toBe(0)
+
+  const isReopened = store.operations.reopenTask(task('b'))
+  await answer('taskUpdate', conflict)
+  await answer('taskGet', stored('b', { status: 'done', updated_at: 'r2' }))
+  await answer('taskUpdate', stored('b'))
+  expect(await isReopened).toBe(true)
+})
+
 it('keeps the notes that somebody else wrote since, beside its own', async () => {
   await load(task('a', { notes: 'Call first' }))
   const isSaved = store.operations.updateTask('a', { notes: 'Call first, then write' })

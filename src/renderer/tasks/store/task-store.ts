@@ -2,6 +2,7 @@ import type { KelvoOS } from '../../../shared/channels/bridge.ts'
 import type { TaskTagChanges } from '../../../shared/tasks/recurrence.ts'
 import {
   DEFAULT_TENANT,
+  isClosed,
   type TaskInput,
   type TaskPatch,
   type TaskRecord,
@@ -91,8 +92,13 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
     revision = '',
   ): Promise<TaskChangeOutcome> {
     return inTurn(id, async () => {
-      const base = taskOf(id)?.updated_at ?? revision
-      const outcome = await sendTaskChange(bridge, id, base, request)
+      const before = state.get().inFlight.get(id)?.stored
+      const base = {
+        id,
+        revision: taskOf(id)?.updated_at ?? revision,
+        status: before && isClosed(before) ? undefined : local.fields.status,
+      }
+      const outcome = await sendTaskChange(bridge, base, request)
       apply((before) => changeSettled(before, id, local, outcome))
       return outcome
     })

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { isClosed } from '../../../shared/tasks/types.ts'
 import { kelvoOS } from '../../bridge.ts'
 import { useStore } from '../../workbench/store.ts'
 import { dispatchTasksChanged } from '../../workbench/task-changes.ts'
@@ -37,10 +38,7 @@ export function useTaskStore(announce: Say, enabled = true) {
 
   const current = useStore(state, ({ loadSequence, inFlight, ...shown }) => shown)
   const { tasks, status, teamStatus } = current
-  const openTasks = useMemo(
-    () => tasks.filter((task) => task.status !== 'done' && task.status !== 'cancelled'),
-    [tasks],
-  )
+  const openTasks = useMemo(() => tasks.filter((task) => !isClosed(task)), [tasks])
   const doneTasks = useMemo(() => tasks.filter((task) => task.status === 'done'), [tasks])
   return {
     ...current,

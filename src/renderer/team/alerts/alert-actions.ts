@@ -47,8 +47,8 @@ export function teamAlertActions(alert: TeamAlert, isConverted: boolean): TeamAl
       const { taskId, taskUpdatedAt } = alert
       if (!taskId) throw new Error('No task attached to this alert')
       if (!taskUpdatedAt) throw new Error('Task revision unavailable; refresh and retry')
-      await changeTeamTask(bridge, { id: taskId, updated_at: taskUpdatedAt }, patch())
-      return `${done}: ${title}`
+      const task = { id: taskId, updated_at: taskUpdatedAt }
+      return changeTeamTask(bridge, task, patch(), `${done}: ${title}`)
     },
   })
   const due = (key: 'today' | 'tomorrow', label: string) =>

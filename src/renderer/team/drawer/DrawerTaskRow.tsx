@@ -55,8 +55,7 @@ export const DrawerTaskRow = memo(function DrawerTaskRow(props: DrawerTaskRowPro
     setRunning(change.key)
     setFailure(null)
     try {
-      await changeTeamTask(bridge, task, change.change)
-      announce(`${change.done}: ${title}`)
+      announce(await changeTeamTask(bridge, task, change.change, `${change.done}: ${title}`))
     } catch (error) {
       setFailure({ message: errorMessage(error), change })
     }

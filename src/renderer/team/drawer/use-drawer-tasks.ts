@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { compareText } from '../../../shared/compare.ts'
-import { DEFAULT_TENANT, type TaskRecord } from '../../../shared/tasks/types.ts'
+import { DEFAULT_TENANT, isClosed, type TaskRecord } from '../../../shared/tasks/types.ts'
 import { countLanes, TEAM_LANES, type TeamLane, teamTaskLane } from '../../../shared/team/lanes.ts'
 import { ownerRowId } from '../../../shared/team/owner-rows.ts'
 import { kelvoOS } from '../../bridge.ts'
@@ -41,7 +41,7 @@ export function openTasks(
 ): LanedTask[] {
   const rank = ({ lane }: LanedTask) => TEAM_LANES.indexOf(lane)
   return tasks
-    .filter(({ status }) => status !== 'done' && status !== 'cancelled')
+    .filter((task) => !isClosed(task))
     .filter((task) => !ownerIds || ownerIds.includes(ownerRowId(task)))
     .map((task) => ({ task, lane: teamTaskLane(task, todayKey) }))
     .sort((a, b) => rank(a) - rank(b) || compareText(dueText(a), dueText(b)))

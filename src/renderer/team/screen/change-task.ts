@@ -4,17 +4,26 @@ import { dispatchTasksChanged, sendTaskChange } from '../../workbench/task-chang
 
 type Bridge = Pick<KelvoOS, 'taskGet' | 'taskUpdate' | 'taskComplete'>
 
-/** Fails with what the store has against it; every list of tasks hears of a success. */
+/**
+ * Changes an unfinished task and answers what to say: `done`, or that somebody else has closed it
+ * meanwhile. Fails with what the store has against it; every list of tasks hears of all else.
+ */
 export async function changeTeamTask(
   bridge: Bridge,
   { id, updated_at }: Pick<TaskRecord, 'id' | 'updated_at'>,
   change: TaskPatch | 'complete',
-): Promise<void> {
-  const outcome = await sendTaskChange(bridge, id, updated_at, (ifUpdatedAt) =>
-    change === 'complete'
-      ? bridge.taskComplete(DEFAULT_TENANT, id, { ifUpdatedAt })
-      : bridge.taskUpdate(DEFAULT_TENANT, id, change, { ifUpdatedAt }),
+  done: string,
+): Promise<string> {
+  const status = change === 'complete' ? 'done' : (change.status ?? 'open')
+  const outcome = await sendTaskChange(
+    bridge,
+    { id, revision: updated_at, status },
+    (ifUpdatedAt) =>
+      change === 'complete'
+        ? bridge.taskComplete(DEFAULT_TENANT, id, { ifUpdatedAt })
+        : bridge.taskUpdate(DEFAULT_TENANT, id, change, { ifUpdatedAt }),
   )
-  if (!outcome.ok) throw new Error(outcome.error || 'Update failed')
+  if (!outcome.ok && !outcome.closed) throw new Error(outcome.error || 'Update failed')
   dispatchTasksChanged()
+  return outcome.ok ? done : outcome.error
 }
