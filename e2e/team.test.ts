@@ -61,19 +61,22 @@ describe.skipIf(!hasTestDatabase)('the team (needs PostgreSQL)', () => {
     await there.getByRole('log').getByText('The kiln is free').waitFor()
 
     await database.interrupt()
-    await here.getByText('Messages are staying on this machine.').waitFor()
-    await say(here, 'Only for me')
-    await here.getByRole('log').getByText('Only for me').waitFor()
+    await here.getByText('The team’s database doesn’t answer').waitFor()
+    await say(here, 'Written in the dark')
+    const waiting = here.getByRole('article').filter({ hasText: 'Written in the dark' })
+    await waiting.getByText('only on this machine').waitFor()
 
     await database.restart()
     await Promise.all(rooms.map(isLive))
+    await there.getByRole('log').getByText('Written in the dark').waitFor()
     await say(there, 'Back again')
     await here.getByRole('log').getByText('Back again').waitFor()
     expect(await here.getByRole('log').locator('p').allInnerTexts()).toEqual([
       'The kiln is free',
+      'Written in the dark',
       'Back again',
     ])
-    expect(await here.getByText('Messages are staying').count()).toBe(0)
+    expect(await here.getByText('only on this machine').count()).toBe(0)
   })
 
   test('is one page, worked by keys', async () => {

@@ -1,3 +1,4 @@
+import { isOutage } from '../../shared/tasks/outage.ts'
 import { DEFAULT_TENANT } from '../../shared/tasks/types.ts'
 import { TEAM_ROOM_ID, type TeamChatMessage } from '../../shared/team/chat.ts'
 import { boundedCount, errorMessage, record, text } from '../../shared/values.ts'
@@ -5,8 +6,9 @@ import { closeToOthers } from '../application/files.ts'
 import type { Handlers } from '../application/handlers.ts'
 import { appendPrivateLine, readLastRows } from '../application/json-lines.ts'
 import { sendTo } from '../application/windows.ts'
-import { MessageRefused, newMessage, normalizeTeamChatRow } from './chat-messages.ts'
+import { newMessage, normalizeTeamChatRow } from './chat-messages.ts'
 import type { TeamChatStore } from './team-chat-db.ts'
+import type { UnsentMessages } from './unsent-messages.ts'
 
 const MOST_MESSAGES = 500
 const MESSAGES = 100
@@ -14,7 +16,8 @@ const ROOM_MAX_CHARS = 40
 
 interface ChatParts {
   store: TeamChatStore
-  /** Keeps what is said while the team's database is out of reach. It stays there. */
+  unsent: UnsentMessages
+  /** Keeps what is said while the team has no database. It stays there. */
   localFile: string
   /** Starts to listen with the first call, and answers whether new messages are heard of. */
   hearMessages(): boolean
@@ -22,38 +25,53 @@ interface ChatParts {
 
 export function chatHandlers({
   store,
+  unsent,
   localFile,
   hearMessages,
 }: ChatParts): Handlers<'chat:teamList' | 'chat:teamPost'> {
   closeToOthers(localFile)
+  /** By room. They stay in view while the database is out of reach. */
+  const lastRead = new Map<string, TeamChatMessage[]>()
+
   return {
     'chat:teamList': async (page, givenRoom, givenLimit) => {
       // A page that comes later has missed the last change.
       if (hearMessages()) sendTo(page, 'chat:teamStatus', { live: true })
       const room = roomOf(givenRoom)
       const limit = boundedCount(givenLimit, MESSAGES, MOST_MESSAGES)
+      const withUnsent = (messages: TeamChatMessage[]) =>
+        [...messages, ...unsent.of(room)].slice(-limit)
       try {
+        await unsent.sendAll()
         const messages = await store.listMessages(DEFAULT_TENANT, room, limit)
-        return { ok: true, backend: 'supabase', messages }
+        lastRead.set(room, messages)
+        return { ok: true, backend: 'supabase', messages: withUnsent(messages) }
       } catch (error) {
-        const messages = readLastRows(localFile, limit, (line) => readMessage(line, room))
-        return { ok: true, backend: 'local', fallbackReason: errorMessage(error), messages }
+        const fallbackReason = errorMessage(error)
+        const messages = isOutage(fallbackReason)
+          ? (lastRead.get(room) ?? [])
+          : readLastRows(localFile, limit, (line) => readMessage(line, room))
+        return { ok: true, backend: 'local', fallbackReason, messages: withUnsent(messages) }
       }
     },
 
     'chat:teamPost': async (_page, givenRoom, input) => {
       const room = roomOf(givenRoom)
+      let message: TeamChatMessage
       try {
-        const message = await store.postMessage(DEFAULT_TENANT, room, input)
+        message = newMessage(input)
+      } catch (error) {
+        return { ok: false, backend: 'supabase', error: errorMessage(error) }
+      }
+      try {
+        await unsent.sendAll()
+        message = await store.postMessage(DEFAULT_TENANT, room, message)
         return { ok: true, backend: 'supabase', message }
       } catch (error) {
         const fallbackReason = errorMessage(error)
-        if (error instanceof MessageRefused) {
-          return { ok: false, backend: 'supabase', error: fallbackReason }
-        }
         try {
-          const message = { ...newMessage(input), created_at: new Date().toISOString() }
-          appendPrivateLine(localFile, { room, ...message })
+          if (isOutage(fallbackReason)) unsent.add(room, message)
+          else appendPrivateLine(localFile, { room, ...message })
           return { ok: true, backend: 'local', fallbackReason, message }
         } catch (failure) {
           const both = `${fallbackReason}; local fallback failed: ${errorMessage(failure)}`

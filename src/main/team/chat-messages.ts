@@ -7,19 +7,17 @@ const BODY_MAX_CHARS = 4000
 const AUTHOR_MAX_CHARS = 80
 const ANONYMOUS = 'Operator'
 
-/** What was written can't be posted anywhere. */
-export class MessageRefused extends Error {}
-
-/** A new message, but for its time. Throws a `MessageRefused` when it says nothing. */
-export function newMessage(input: unknown): Omit<TeamChatMessage, 'created_at'> {
+/** A new message, as this machine dates it. Throws when it says nothing. */
+export function newMessage(input: unknown): TeamChatMessage {
   const { body, authorId, authorName } = record(input)
   const said = cutText(storable(body), BODY_MAX_CHARS)
-  if (!said) throw new MessageRefused('team-chat-db: message body required')
+  if (!said) throw new Error('team-chat-db: message body required')
   return {
     id: randomUUID(),
     author_id: text(authorId) || null,
     author_name: cutText(storable(authorName), AUTHOR_MAX_CHARS) || ANONYMOUS,
     body: said,
+    created_at: new Date().toISOString(),
   }
 }
 

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { DEFAULT_TENANT } from '../../shared/tasks/types.ts'
 import { TEAM_ROOM_ID } from '../../shared/team/chat.ts'
 import type { App } from '../application/app.ts'
 import { systemClock } from '../application/clock.ts'
@@ -8,6 +9,7 @@ import { chatHandlers } from './chat-handlers.ts'
 import { type CoreReaders, createStateGatherer } from './gather-state.ts'
 import { startMessageListener } from './message-listener.ts'
 import { createTeamChatStore } from './team-chat-db.ts'
+import { keepUnsentMessages } from './unsent-messages.ts'
 
 interface Neighbours extends CoreReaders {
   database: Pick<Database, 'query' | 'listen'>
@@ -19,6 +21,11 @@ export function createTeam(
   { startup, sendToAllWindows }: Pick<App, 'startup' | 'sendToAllWindows'>,
   { database, tasks, ...core }: Neighbours,
 ) {
+  const store = createTeamChatStore(database, tasks.stores.shared)
+  const unsent = keepUnsentMessages(
+    join(startup.USER_DATA, 'team-chat-unsent.jsonl'),
+    (room, message) => store.postMessage(DEFAULT_TENANT, room, message),
+  )
   let listener: { stop(): void } | undefined
   let isLive = false
 
@@ -29,6 +36,7 @@ export function createTeam(
       onMessage: (room) => sendToAllWindows('chat:teamEvent', { room: room || TEAM_ROOM_ID }),
       onStatus(live) {
         isLive = live
+        if (live) void unsent.sendAll().catch(() => {})
         sendToAllWindows('chat:teamStatus', { live })
       },
     })
@@ -41,11 +49,15 @@ export function createTeam(
     isLive = false
   }
 
+  // They go out when the database is heard of, though nobody opens the room.
+  if (!unsent.isEmpty()) hearMessages()
+
   return {
     handlers: {
       'kelvo:getTeamState': createStateGatherer(tasks.stores, core),
       ...chatHandlers({
-        store: createTeamChatStore(database, tasks.stores.shared),
+        store,
+        unsent,
         localFile: join(startup.USER_DATA, 'team-chat.jsonl'),
         hearMessages,
       }),

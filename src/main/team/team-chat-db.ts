@@ -1,7 +1,7 @@
 import type { TeamChatMessage } from '../../shared/team/chat.ts'
 import type { Database } from '../database/index.ts'
 import type { TaskStore } from '../tasks/store.ts'
-import { newMessage, normalizeTeamChatRow } from './chat-messages.ts'
+import { normalizeTeamChatRow } from './chat-messages.ts'
 
 const COLUMNS = 'id, author_id, author_name, body, created_at'
 
@@ -50,15 +50,22 @@ export function createTeamChatStore(
       return rows.map(normalizeTeamChatRow).reverse()
     },
 
-    async postMessage(slug: string, room: string, input: unknown): Promise<TeamChatMessage> {
-      const { id, author_id, author_name, body } = newMessage(input)
+    /** Asked again with the same message, it posts none. */
+    async postMessage(
+      slug: string,
+      room: string,
+      message: TeamChatMessage,
+    ): Promise<TeamChatMessage> {
+      const { id, author_id, author_name, body } = message
       await ensureSchema()
       const [posted] = await database.query(
         `insert into orrelin.messages (id, tenant_id, room, author_id, author_name, body)
-        values ($1, $2, $3, $4, $5, $6) returning ${COLUMNS}`,
+        select $1::uuid, $2::uuid, $3, $4, $5, $6
+        where not exists (select from orrelin.messages where id = $1::uuid)
+        returning ${COLUMNS}`,
         [id, await tenantIdFor(slug), room, author_id, author_name, body],
       )
-      return normalizeTeamChatRow(posted)
+      return normalizeTeamChatRow(posted ?? message)
     },
   }
 }

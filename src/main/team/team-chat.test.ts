@@ -1,4 +1,4 @@
-import { appendFileSync, existsSync } from 'node:fs'
+import { appendFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import {
@@ -41,6 +41,7 @@ function openTeam(url: string, authority = '') {
   })
   return {
     file: join(folder, 'team-chat.jsonl'),
+    unsentFile: join(folder, 'team-chat-unsent.jsonl'),
     pushed: sendToAllWindows.mock.calls,
     list: (room?: unknown, limit?: unknown) => team.handlers['chat:teamList'](page, room, limit),
     post: (input: unknown, room?: unknown) => team.handlers['chat:teamPost'](page, room, input),
@@ -170,6 +171,33 @@ describe.skipIf(!hasTestDatabase)('with the database of the team (needs PostgreS
     expect(bodies(await list('boardroom', 1))).toEqual(['orrelin'])
     await list()
     expect(page.send).toHaveBeenLastCalledWith('chat:teamStatus', { live: true })
+  })
+
+  it('keeps what was read and said in view while it is away, and sends it later, once', async () => {
+    const { list, post, unsentFile } = openTeam(server.url, server.authority)
+    await server.run('truncate orrelin.messages')
+    await post({ body: 'Before', authorName: 'Mara' })
+    await list()
+    await server.interrupt()
+    const said = await post({ body: 'Meanwhile', authorName: 'Mara' })
+    await post({ body: 'Elsewhere', authorName: 'Mara' }, 'another')
+    expect(await list()).toMatchObject({
+      backend: 'local',
+      messages: [{ body: 'Before' }, { body: 'Meanwhile', pendingSync: true }],
+    })
+
+    await server.restart()
+    // Nobody knows whether a broken connection has delivered a message.
+    const kept = readFileSync(unsentFile)
+    await expect.poll(async () => (await list()).backend).toBe('supabase')
+    writeFileSync(unsentFile, kept)
+    await Promise.all([list(), post({ body: 'After', authorName: 'Mara' })])
+    const { messages } = await list()
+    expect(bodies({ messages })).toEqual(['Before', 'Meanwhile', 'After'])
+    expect(messages[1]).toMatchObject({ id: said.ok && said.message.id })
+    expect(messages.some(({ pendingSync }) => pendingSync)).toBe(false)
+    expect(bodies(await list('another'))).toEqual(['Elsewhere'])
+    expect(existsSync(unsentFile)).toBe(false)
   })
 
   const messages = 'orrelin.messages'

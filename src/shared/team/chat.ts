@@ -10,6 +10,8 @@ export interface TeamChatMessage {
   body: string
   /** ISO 8601; empty when the message doesn't say. */
   created_at: string
+  /** Only this machine holds it, until the team's database can be reached. */
+  pendingSync?: true
 }
 
 export interface TeamChatInput {

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { isOutage } from '../../../shared/tasks/outage.ts'
 import { TEAM_ROOM_ID } from '../../../shared/team/chat.ts'
 import { errorMessage } from '../../../shared/values.ts'
 import { kelvoOS } from '../../bridge.ts'
@@ -6,6 +7,7 @@ import { pageState } from '../../page-state.ts'
 import { EmptyState } from '../../widgets/EmptyState.tsx'
 import { Note } from '../../widgets/Note.tsx'
 import { useStickToEnd } from '../../widgets/stick-to-end.ts'
+import { OnlyHereMark } from '../../workbench/OnlyHereMark.tsx'
 import { useTeamMembers } from '../../workbench/team-members.ts'
 import { useRequest } from '../../workbench/use-request.ts'
 import { DraftComposer, useFocusOnEntry } from '../DraftComposer.tsx'
@@ -30,9 +32,14 @@ const TEAM_CHAT_LIVE_POLL_MS = 60_000
 /** Where the people of the team write to each other. */
 export function TeamChatRoom({ active }: { active: boolean }) {
   const [isLive, setIsLive] = useState(false)
-  const every = isLive ? TEAM_CHAT_LIVE_POLL_MS : TEAM_CHAT_POLL_MS
+  const [isBehind, setIsBehind] = useState(false)
+  const every = isLive && !isBehind ? TEAM_CHAT_LIVE_POLL_MS : TEAM_CHAT_POLL_MS
   // Also while it is only seen, beside the panel that has the keys.
-  const { value, error, refresh } = useRequest('team-chat', listTeamMessages, { every })
+  const { value, error, refresh } = useRequest('team-chat', listTeamMessages, {
+    every,
+    onAnswer: ({ backend, messages }) =>
+      setIsBehind(backend === 'local' || messages.some(({ pendingSync }) => pendingSync)),
+  })
   const members = (useTeamMembers() ?? []).filter(isPerson)
   const [author, setAuthor] = useState(loadTeamChatAuthor)
   const [draft] = useState(() => createDraft(pageState, undefined, 'team'))
@@ -86,17 +93,24 @@ export function TeamChatRoom({ active }: { active: boolean }) {
 
   const messages = value?.messages ?? []
   const problem = postError || error?.message
+  const isOut = isOutage(value?.fallbackReason)
   return (
     <section className={styles.team} aria-label="Team">
       <header>
         <h2>Team</h2>
-        {isLive && (
+        {isLive && !isOut && (
           <span className={styles.live} title="Realtime connected: messages push instantly">
             live
           </span>
         )}
       </header>
-      {value?.backend === 'local' && (
+      {isOut && (
+        <Note tone="warning">
+          The team’s database doesn’t answer ({value?.fallbackReason}). What you write waits on this
+          machine and is sent as soon as it does.
+        </Note>
+      )}
+      {value?.backend === 'local' && !isOut && (
         <Note>
           Messages are staying on this machine. Connect the shared Supabase store (the task store
           creds) and the whole team sees one room.
@@ -112,7 +126,7 @@ export function TeamChatRoom({ active }: { active: boolean }) {
         className={styles.list}
       >
         <div>
-          {value && messages.length === 0 && (
+          {value && !isOut && messages.length === 0 && (
             <EmptyState title="No team messages yet.">
               Say something; this room is for the humans.
             </EmptyState>
@@ -122,6 +136,7 @@ export function TeamChatRoom({ active }: { active: boolean }) {
               <header>
                 <strong>{message.author_name}</strong>
                 <time>{formatTeamMessageTime(message.created_at)}</time>
+                <OnlyHereMark of={message} />
               </header>
               <p>{message.body}</p>
             </article>

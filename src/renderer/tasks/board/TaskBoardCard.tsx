@@ -4,8 +4,8 @@ import { isTaskOverdue } from '../../../shared/tasks/queue-lanes.ts'
 import { recurrenceOfTags } from '../../../shared/tasks/recurrence.ts'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { classNames } from '../../widgets/class-names.ts'
+import { OnlyHereMark } from '../../workbench/OnlyHereMark.tsx'
 import { DoneButton } from '../parts/DoneButton.tsx'
-import { OnlyHereMark } from '../parts/OnlyHereMark.tsx'
 import { PriorityDot } from '../parts/PriorityDot.tsx'
 import { SubtaskCount } from '../parts/SubtaskCount.tsx'
 import { TaskOwnerTag } from '../parts/TaskOwnerTag.tsx'
@@ -73,7 +73,7 @@ export const TaskBoardCard = memo(function TaskBoardCard(props: TaskBoardCardPro
               {dueDayLabel(due)}
             </span>
           )}
-          <OnlyHereMark task={task} />
+          <OnlyHereMark of={task} />
           {rollup && <SubtaskCount {...rollup} />}
           {parentTitle && <span title={`Subtask of: ${parentTitle}`}>↳ {parentTitle}</span>}
           {recurrence && <span title={`Recurs ${recurrence}`}>↻ {recurrence}</span>}

@@ -1,3 +1,4 @@
+import { isOutage } from '../../../shared/tasks/outage.ts'
 import { DamagedNote } from '../../widgets/DamagedNote.tsx'
 import { Note } from '../../widgets/Note.tsx'
 import type { TaskQueue } from '../store/use-task-store.ts'
@@ -14,7 +15,7 @@ export function isTeamOutOfReach({
   status,
   fallbackReason,
 }: Pick<Health, 'status' | 'fallbackReason'>): boolean {
-  return status === 'local' && !!fallbackReason && !fallbackReason.includes('no Postgres URL')
+  return status === 'local' && isOutage(fallbackReason)
 }
 
 export function QueueNotices({ queue }: { queue: Health }) {

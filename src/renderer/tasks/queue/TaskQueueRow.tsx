@@ -6,8 +6,8 @@ import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { classNames } from '../../widgets/class-names.ts'
 import { NameField } from '../../widgets/NameField.tsx'
 import { Select } from '../../widgets/Select.tsx'
+import { OnlyHereMark } from '../../workbench/OnlyHereMark.tsx'
 import { DoneButton } from '../parts/DoneButton.tsx'
-import { OnlyHereMark } from '../parts/OnlyHereMark.tsx'
 import { PriorityDot } from '../parts/PriorityDot.tsx'
 import { SubtaskCount } from '../parts/SubtaskCount.tsx'
 import { TaskNotesEditor } from '../parts/TaskNotesEditor.tsx'
@@ -152,7 +152,7 @@ export const TaskQueueRow = memo(function TaskQueueRow(props: TaskQueueRowProps)
             <PriorityDot priority={priority} />
             {priority}
           </button>
-          <OnlyHereMark task={task} />
+          <OnlyHereMark of={task} />
           {project && <span className={styles.project}>{project}</span>}
           {rollup && <SubtaskCount {...rollup} />}
           {props.orphanParentTitle && (

@@ -5,11 +5,11 @@ import type { TaskPatch, TaskPriority, TeamMember } from '../../../shared/tasks/
 import { errorMessage } from '../../../shared/values.ts'
 import type { PersonaCatalogEntry } from '../../personas/persona.ts'
 import { DoneButton } from '../../tasks/parts/DoneButton.tsx'
-import { OnlyHereMark } from '../../tasks/parts/OnlyHereMark.tsx'
 import { type OwnerOption, ownerChoices } from '../../tasks/queue/queue-view.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { Select } from '../../widgets/Select.tsx'
+import { OnlyHereMark } from '../../workbench/OnlyHereMark.tsx'
 import { buildTaskChatBrief } from '../chat/brief.ts'
 import { ChatButton } from '../chat/ChatButton.tsx'
 import { TEAM_LANE_INFO } from '../lane-words.ts'
@@ -108,7 +108,7 @@ export const DrawerTaskRow = memo(function DrawerTaskRow(props: DrawerTaskRowPro
           {project && ` · ${project}`}
           {due ? ` · due ${dueKey ?? due}` : ' · no due date'}
           {Date.parse(moved) > 0 && ` · moved ${formatRelativeAge(moved)}`}{' '}
-          <OnlyHereMark task={task} />
+          <OnlyHereMark of={task} />
         </p>
         {failure && (
           <p role="alert" className={styles.failure}>

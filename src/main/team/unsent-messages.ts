@@ -1,0 +1,69 @@
+import { rmSync } from 'node:fs'
+import type { TeamChatMessage } from '../../shared/team/chat.ts'
+import { record, text } from '../../shared/values.ts'
+import { closeToOthers, PRIVATE, writeFileAtomically } from '../application/files.ts'
+import { appendPrivateLine, readLastLines } from '../application/json-lines.ts'
+import { isRefusedStatement } from '../database/index.ts'
+import { normalizeTeamChatRow } from './chat-messages.ts'
+
+export type UnsentMessages = ReturnType<typeof keepUnsentMessages>
+
+/**
+ * What was said while the team's database was out of reach, until that has it. Nobody knows whether a
+ * broken connection has delivered a message, so `send` must deliver one of the same id only once.
+ */
+export function keepUnsentMessages(
+  file: string,
+  send: (room: string, message: TeamChatMessage) => Promise<unknown>,
+) {
+  closeToOthers(file)
+  let sending: Promise<void> | undefined
+
+  const lines = () => readLastLines(file, Number.POSITIVE_INFINITY)
+
+  function forget(id: string): void {
+    const rest = lines().filter((line) => readUnsent(line)[0]?.id !== id)
+    if (rest.length) writeFileAtomically(file, `${rest.join('\n')}\n`, PRIVATE)
+    else rmSync(file, { force: true })
+  }
+
+  async function sendAll(): Promise<void> {
+    for (const { room, ...message } of lines().flatMap(readUnsent)) {
+      try {
+        await send(room, message)
+      } catch (error) {
+        // One that the database won't have holds up no other.
+        if (isRefusedStatement(error)) continue
+        throw error
+      }
+      forget(message.id)
+    }
+  }
+
+  return {
+    add: (room: string, message: TeamChatMessage) => appendPrivateLine(file, { room, ...message }),
+    isEmpty: () => lines().length === 0,
+    of: (room: string): TeamChatMessage[] =>
+      lines()
+        .flatMap(readUnsent)
+        .filter((message) => message.room === room)
+        .map(({ room: _room, ...message }) => ({ ...message, pendingSync: true })),
+    /** The oldest first. Fails while the database is out of reach. */
+    sendAll(): Promise<void> {
+      sending ??= sendAll().finally(() => {
+        sending = undefined
+      })
+      return sending
+    },
+  }
+}
+
+/** Nothing for half a line. */
+function readUnsent(line: string): (TeamChatMessage & { room: string })[] {
+  try {
+    const row = record(JSON.parse(line))
+    return row.id ? [{ room: text(row.room), ...normalizeTeamChatRow(row) }] : []
+  } catch {
+    return []
+  }
+}
