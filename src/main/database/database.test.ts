@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events'
-import { createServer } from 'node:net'
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import type { Client, Pool } from 'pg'
 import { generate } from 'selfsigned'
 import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
@@ -47,17 +47,20 @@ it('ends a statement whose server can no longer be reached, and lets all others 
       const answer = answers.shift()
       if (answer) throw answer
     }),
+    query: async () => ({ rows: [{ works: true }] }),
     end: async () => {},
   }
   const done = { end: vi.fn() }
   const busy = { end: vi.fn(async () => void pool.emit('release', undefined, busy)) }
-  endStuckConnections(pool as Pool, () => probe as unknown as Client, 1)
+  const onDeadNetwork = vi.fn()
+  endStuckConnections(pool as Pool, () => probe as unknown as Client, 1, onDeadNetwork)
   pool.emit('acquire', done)
   pool.emit('release', undefined, done)
   pool.emit('acquire', busy)
   await expect.poll(() => busy.end.mock.calls.length).toBe(1)
   expect(probe.connect).toHaveBeenCalledTimes(3)
   expect(done.end).not.toHaveBeenCalled()
+  expect(onDeadNetwork).not.toHaveBeenCalled()
 })
 
 describe.skipIf(!hasTestDatabase)('a connection (needs PostgreSQL)', () => {
@@ -106,6 +109,31 @@ describe.skipIf(!hasTestDatabase)('a connection (needs PostgreSQL)', () => {
       .toEqual([{ one: 1 }])
     await expect(database.query('select pg_terminate_backend(pg_backend_pid())')).rejects.toThrow()
     expect(await database.query('select 1 as one')).toEqual([{ one: 1 }])
+  })
+
+  it('gives way to new ones when its network is gone, and else works as long as it takes', async () => {
+    const { port } = new URL(server.url)
+    const sockets: Socket[] = []
+    const network = createServer((near) => {
+      const far = connect(Number(port), 'localhost')
+      near.pipe(far).pipe(near)
+      for (const socket of [near, far]) sockets.push(socket.on('error', () => {}))
+    }).listen(0, 'localhost')
+    onTestFinished(() => {
+      for (const socket of sockets) socket.destroy()
+      network.close()
+    })
+    await new Promise((resolve) => network.once('listening', resolve))
+    const address = network.address() as AddressInfo
+    const database = open(server.url.replace(port, `${address.port}`), server.authority, 1000)
+    const count = () => database.query('select count(*)::int from counted')
+    await server.run('create table counted (one int)')
+    await Promise.all([database.query('select pg_sleep(2)'), count(), count()])
+
+    for (const socket of sockets) socket.unpipe().pause()
+    await expect(database.query('insert into counted values (1)')).rejects.toThrow(/unexpectedly/)
+    await database.query('insert into counted values (1)')
+    expect(await count()).toEqual([{ count: 1 }])
   })
 
   it('hears notifications until it is stopped or lost', async () => {

@@ -3,7 +3,10 @@ import type { DatabaseSettings } from './settings.ts'
 import { endStuckConnections } from './stuck-connections.ts'
 
 export interface Database {
-  /** Runs one statement and answers its rows. Moments come as ISO 8601 text, days as written. */
+  /**
+   * Runs one statement and answers its rows. Moments come as ISO 8601 text, days as written. When its
+   * connection turns out to be dead it runs once more on another, unless it inserts.
+   */
   query<Row = Record<string, unknown>>(statement: string, values?: unknown[]): Promise<Row[]>
   /**
    * Hears the notifications of a channel, over a connection of its own. `onEnd` is called once when
@@ -59,15 +62,36 @@ export function openDatabase(
     const opened = new pg.Pool({ max: MOST_CONNECTIONS, Client: LimitedClient })
     // An idle connection may die at any time; the next statement opens another.
     opened.on('error', () => {})
-    endStuckConnections(opened, () => new LimitedClient(), connectLimitMs / 2)
+    endStuckConnections(
+      opened,
+      () => new LimitedClient(),
+      connectLimitMs / 2,
+      () => {
+        // Those that rest there are as dead.
+        if (!opened.ending) close()
+      },
+    )
     return opened
+  }
+
+  function close(): void {
+    void pool?.then((opened) => opened.end()).catch(() => {})
+    // Pages have their last words after this.
+    pool = undefined
+  }
+
+  async function run(statement: string, values: unknown[] | undefined) {
+    pool ??= openPool(configuration())
+    const connected = await pool
+    return (await connected.query(statement, values).catch(explain)).rows
   }
 
   return {
     async query(statement, values) {
-      pool ??= openPool(configuration())
-      const connected = await pool
-      return (await connected.query(statement, values).catch(explain)).rows
+      return run(statement, values).catch((error) => {
+        if (!isHangUp(error) || statement.startsWith('insert')) throw error
+        return run(statement, values)
+      })
     },
 
     async listen(channel, onNotification, onEnd) {
@@ -100,11 +124,7 @@ export function openDatabase(
       }
     },
 
-    close() {
-      void pool?.then((opened) => opened.end()).catch(() => {})
-      // Pages have their last words after this.
-      pool = undefined
-    },
+    close,
   }
 }
 

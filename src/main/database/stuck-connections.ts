@@ -1,33 +1,70 @@
 import type { Client, Pool, PoolClient } from 'pg'
 
+/** Behind a proxy nobody can say whether the server still works on a statement. */
+const PROXY_LIMIT_MS = 60_000
+
+/** The server may have answered a moment ago. */
+const ANSWER_MS = 1000
+
 /**
  * A statement that went into a dead network would wait for a quarter of an hour, and whoever asked
- * with it. Statements may take their time, but meanwhile the server must accept another connection.
+ * with it. Statements may take their time, but meanwhile the server must accept another connection and
+ * still be at work. `onDeadNetwork` hears of one where only new connections are of use.
  */
-export function endStuckConnections(pool: Pool, createClient: () => Client, everyMs: number): void {
+export function endStuckConnections(
+  pool: Pool,
+  createClient: () => Client,
+  everyMs: number,
+  onDeadNetwork: () => void,
+): void {
   const watches = new Map<PoolClient, NodeJS.Timeout>()
 
-  async function check(busy: PoolClient): Promise<void> {
+  async function check(busy: Client, since: number, isBusy: () => boolean): Promise<void> {
     const probe = createClient()
     probe.on('error', () => {})
-    const isAnswered = await probe.connect().then(
-      () => true,
+    try {
+      await probe.connect()
+      if (await isAtWork(probe, busy, since)) return
+      await new Promise((resolve) => setTimeout(resolve, ANSWER_MS))
+      if (!isBusy()) return
+      onDeadNetwork()
+      // As if the other side had hung up: whoever asked may ask again.
+      busy.connection.stream.destroy()
+    } catch (error) {
       // It may be there and have no room for one more.
-      (error) => 'severity' in error,
-    )
-    probe.end().catch(() => {})
-    // Ending a client in the middle of a statement fails that one. The pool's clients are whole ones.
-    if (!isAnswered && watches.has(busy)) (busy as Client).end().catch(() => {})
+      if ('severity' in (error as object) || !isBusy()) return
+      // Ending a client in the middle of a statement fails that one.
+      busy.end().catch(() => {})
+    } finally {
+      probe.end().catch(() => {})
+    }
   }
 
   pool.on('acquire', (client) => {
-    watches.set(
-      client,
-      setInterval(() => void check(client), everyMs),
-    )
+    const since = Date.now()
+    const isBusy = () => watches.get(client) === watch
+    // The pool's clients are whole ones.
+    const watch = setInterval(() => void check(client as Client, since, isBusy), everyMs)
+    watches.set(client, watch)
   })
   pool.on('release', (_error, client) => {
     clearInterval(watches.get(client))
     watches.delete(client)
   })
+}
+
+async function isAtWork(probe: Client, busy: Client, since: number): Promise<boolean> {
+  const { rows } = await probe.query(
+    `select pg_backend_pid() as own,
+      exists (select from pg_stat_activity where pid = $1 and state = 'active') as works`,
+    [processOf(busy)],
+  )
+  const [{ own, works }] = rows
+  const isProxy = own !== processOf(probe)
+  return works || (isProxy && Date.now() - since < PROXY_LIMIT_MS)
+}
+
+/** The number by which the server, or the proxy before it, knows the connection. */
+function processOf(client: Client): number | null {
+  return (client as Client & { processID: number | null }).processID
 }
