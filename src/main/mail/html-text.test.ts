@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { htmlText } from './html-text.ts'
+import { htmlText, textBesideHtml } from './html-text.ts'
 
 it('reads an invoice as it is laid out, without what nobody sees', () => {
   const html = `<!doctype html><html><head><title>Mail</title><style>td > p { color: red }</style></head>
@@ -22,6 +22,23 @@ it.each([
   ['<img src="logo.png">', ''],
 ])('reads %j', (html, words) => {
   expect(htmlText(html)).toBe(words)
+})
+
+const notice = 'Your mail program does not support HTML.'
+it.each([
+  ['', '<p>Pay 12 €', 'Pay 12 €'],
+  [notice, '<p>Pay 12 €', `${notice}\n\nPay 12 €`],
+  ['Invoice', '<h1>Invoice</h1>Pay 12 € by Friday', 'Invoice\n\nPay 12 € by Friday'],
+  ['Hi *Dana*,\n[logo] thanks!', '<p>Hi <b>Dana</b>, thanks!', 'Hi *Dana*,\n[logo] thanks!'],
+  [
+    'https://meet.example/7',
+    '<a href="https://meet.example/7">Join',
+    'https://meet.example/7\n\nJoin',
+  ],
+  [' ', '<img src="all.png">', ''],
+  ['word '.repeat(100), '<p>More', 'word '.repeat(100)],
+])('reads the text %j beside the HTML %j', (text, html, said) => {
+  expect(textBesideHtml(text, html)).toBe(said)
 })
 
 it.each([

@@ -15,6 +15,28 @@ const BULLET = '•'
 const GAPS = ['', ' ', ' · ', '\n', '\n\n'] as const
 const [NONE, SPACE, CELL, LINE, BLANK_LINE] = [0, 1, 2, 3, 4]
 
+/** Whoever writes more than this doesn't only ask for another mail program. */
+const LONGEST_NOTICE = 60
+
+/**
+ * The text of a mail that holds both. It may be missing, or say no more than that HTML can't be shown:
+ * then the words of the HTML belong to it.
+ */
+export function textBesideHtml(text: string, html: string): string {
+  if (text.trim().split(/\s+/, LONGEST_NOTICE + 1).length > LONGEST_NOTICE) return text
+  const words = htmlText(html)
+  if (text.trim() && isToldBy(text, words)) return text
+  return isToldBy(words, text) ? words : `${text.trim()}\n\n${words}`
+}
+
+/** At least half of its words. */
+function isToldBy(teller: string, told: string): boolean {
+  const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
+  const known = new Set(wordsOf(teller))
+  const words = wordsOf(told)
+  return words.filter((word) => known.has(word)).length * 2 >= words.length
+}
+
 /**
  * What a mail says, as one would read it: cells side by side, blocks below one another. Senders choose
  * the HTML, so it is read in one walk that remembers no open elements but a hidden one.

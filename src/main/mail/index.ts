@@ -12,7 +12,7 @@ import { getThread, paths } from '../engine/mail/store.ts'
 import { listThreadsInTurns } from '../engine/mail/thread-list.ts'
 import { createActionQueue } from './action-queue.ts'
 import { createAutoSync } from './auto-sync.ts'
-import { htmlText } from './html-text.ts'
+import { textBesideHtml } from './html-text.ts'
 import { createMailScripts } from './scripts.ts'
 import { mailSetupCommand } from './setup-command.ts'
 
@@ -130,17 +130,12 @@ function mailState(): Pick<MailStatus, 'configured' | 'email' | 'lastSyncAt'> | 
   }
 }
 
-/**
- * It is active content from outside senders, and scrubbing it was no safety boundary. Where nothing
- * else was written, its words take the place of the text.
- */
+/** It is active content from outside senders, and scrubbing it was no safety boundary. */
 function withheldMailHtml({ bodyHtml, ...message }: MailMessage): MailMessage {
   if (bodyHtml === undefined) return message
   const withheld = { ...message, bodyHtmlWithheld: Boolean(bodyHtml) }
-  if (message.bodyText.trim()) return withheld
-  return {
-    ...withheld,
-    bodyText: htmlText(bodyHtml),
-    bodyTextTruncated: message.bodyHtmlTruncated,
-  }
+  const bodyText = textBesideHtml(message.bodyText, bodyHtml)
+  if (bodyText === message.bodyText) return withheld
+  const isCut = message.bodyTextTruncated || message.bodyHtmlTruncated
+  return { ...withheld, bodyText, bodyTextTruncated: isCut }
 }

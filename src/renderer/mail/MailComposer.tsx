@@ -44,7 +44,13 @@ export function MailComposer(props: MailComposerProps) {
     >
       <header>
         <strong>
-          {isReply ? ['Reply', draft.threadSubject].filter(Boolean).join(' · ') : 'New message'}
+          {isReply ? 'Reply' : 'New message'}
+          {draft.threadSubject && (
+            <>
+              {' · '}
+              <bdi>{draft.threadSubject}</bdi>
+            </>
+          )}
         </strong>
         <IconButton label="Close (Esc). Draft is kept." onClick={onClose}>
           <X aria-hidden="true" />

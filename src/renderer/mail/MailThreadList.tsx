@@ -136,6 +136,8 @@ const MailThreadRow = memo(function MailThreadRow(props: MailThreadRowProps) {
       <div className={styles.head}>
         <span className={styles.senders}>{sendersOf(thread, selfEmail)}</span>
         {messageCount > 1 && <span className={styles.count}>{messageCount}</span>}
+        {labels.includes('SPAM') && <span className={styles.place}>Spam</span>}
+        {labels.includes('TRASH') && <span className={styles.place}>Trash</span>}
         {labels.includes('STARRED') && <Star aria-label="Starred" className={styles.star} />}
         <time>{formatMailListTime(thread.lastTs, Date.now())}</time>
       </div>
