@@ -108,8 +108,14 @@ export function createStandInMailbox() {
       return [200, made]
     }
     if (path === '/threads') {
+      const wanted = query.get('labelIds')
+      const days = Number(/newer_than:(\d+)d/.exec(query.get('q') ?? '')?.[1])
+      const since = days ? Date.now() - days * 86_400_000 : 0
       const recent = [...threads]
         .filter(([, thread]) => !newest(thread).labelIds.includes('TRASH'))
+        .filter(([, thread]) => !newest(thread).labelIds.includes('SPAM'))
+        .filter(([, thread]) => Number(newest(thread).internalDate) >= since)
+        .filter(([, thread]) => !wanted || thread.some(({ labelIds }) => labelIds.includes(wanted)))
         .sort(([, a], [, b]) => Number(newest(b).internalDate) - Number(newest(a).internalDate))
       const { items, ...rest } = page(recent)
       return [200, { threads: items.map(([id, thread]) => threadRecord(id, thread)), ...rest }]

@@ -1,17 +1,27 @@
 import { type Clock, systemClock } from '../application/clock.ts'
 
 const MAIL_AUTO_SYNC_INTERVAL_MS = 300_000
+/** For the operator's own request to get in between. */
+const GO_ON_MS = 2000
 
 /** Asks for a sync every few minutes. `sync` judges whether there is anything to do; it never fails. */
 export function createAutoSync(sync: () => Promise<unknown>, clock: Clock = systemClock) {
   let cancel: (() => void) | undefined
-  const tick = () => {
-    cancel = clock.after(MAIL_AUTO_SYNC_INTERVAL_MS, tick)
+  const wait = (milliseconds: number) => {
+    cancel?.()
+    cancel = clock.after(milliseconds, tick)
+  }
+  function tick(): void {
+    wait(MAIL_AUTO_SYNC_INTERVAL_MS)
     void sync()
   }
   return {
     start(): void {
-      cancel ??= clock.after(MAIL_AUTO_SYNC_INTERVAL_MS, tick)
+      if (!cancel) wait(MAIL_AUTO_SYNC_INTERVAL_MS)
+    },
+    /** The last sync left something to do. */
+    goOn(): void {
+      if (cancel) wait(GO_ON_MS)
     },
     stop(): void {
       cancel?.()

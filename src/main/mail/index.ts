@@ -40,7 +40,9 @@ export function createMail(
     if (isSyncing) return { ok: false, error: 'sync-in-flight' }
     isSyncing = true
     try {
-      return await envelope(() => scripts.sync(full, source))
+      const result = await envelope(() => scripts.sync(full ? ['--full'] : [], source))
+      if (result.ok && 'morePending' in result && result.morePending) autoSync.goOn()
+      return result
     } finally {
       isSyncing = false
     }
@@ -119,14 +121,15 @@ export function createMail(
 }
 
 /** Null until the operator has connected a mailbox. The token is never read here. */
-function mailState(): Pick<MailStatus, 'configured' | 'email' | 'lastSyncAt'> | null {
+function mailState(): Partial<MailStatus> | null {
   const state = authState().tokenExists && readJsonRecord(paths().stateFile)
   if (!state) return null
-  const { email, lastSyncAt } = state
+  const { email, lastSyncAt, threadsToFetch } = state
   return {
     configured: true,
     ...(email ? { email: String(email) } : {}),
     ...(lastSyncAt ? { lastSyncAt: String(lastSyncAt) } : {}),
+    waiting: Array.isArray(threadsToFetch) ? threadsToFetch.length : 0,
   }
 }
 

@@ -30,7 +30,7 @@ it('runs four actions at a time, and those of one thread in their order', async 
   await vi.waitFor(() => expect(running.at(-1)).toBe('e'))
 })
 
-it('syncs every five minutes until it is stopped', async () => {
+it('syncs every five minutes, sooner when something was left to do, until it is stopped', async () => {
   const clock = createManualClock()
   const sync = vi.fn(async () => {})
   const autoSync = createAutoSync(sync, clock)
@@ -40,9 +40,13 @@ it('syncs every five minutes until it is stopped', async () => {
   expect(sync).not.toHaveBeenCalled()
   await clock.advance(601_000)
   expect(sync).toHaveBeenCalledTimes(3)
+  autoSync.goOn()
+  await clock.advance(299_000)
+  expect(sync).toHaveBeenCalledTimes(4)
   autoSync.stop()
+  autoSync.goOn()
   await clock.advance(600_000)
-  expect(sync).toHaveBeenCalledTimes(3)
+  expect(sync).toHaveBeenCalledTimes(4)
 })
 
 it.skipIf(process.platform === 'win32')('shows a setup command that runs as it stands', () => {

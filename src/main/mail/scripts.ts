@@ -98,8 +98,7 @@ export function createMailScripts({
       })
     },
 
-    async sync(full: boolean, source: 'manual' | 'automatic'): Promise<MailSyncResult> {
-      const args = full ? ['--full'] : []
+    async sync(args: string[], source: 'manual' | 'automatic'): Promise<MailSyncResult> {
       const { answer, hasSucceeded } = await run({
         script: SYNC,
         args,

@@ -51,7 +51,8 @@ function MailScreen({ hub }: { hub: MailHubState }) {
   const isChecked = useStore(mailbox.state, (state) => state.statusChecked)
   const isEmpty = useStore(
     mailbox.state,
-    ({ listLoaded, threads }) => listLoaded && threads.length === 0,
+    ({ listLoaded, threads, status }) =>
+      listLoaded && threads.length === 0 && !(status?.lastSyncAt && status.waiting),
   )
   const syncing = useStore(mailbox.state, (state) => state.syncing)
   const [checking, setChecking] = useState(false)

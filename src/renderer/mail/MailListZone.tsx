@@ -73,18 +73,53 @@ export function MailListZone({ hub }: { hub: MailHubState }) {
           onToggleCheck={hub.toggleCheck}
         />
       ) : (
-        !searching && <NoRows isSearching={isSearching} splitLabel={label} />
+        !searching && (isSearching ? <NoMatches /> : <NoThreads hub={hub} splitLabel={label} />)
       )}
     </section>
   )
 }
 
-function NoRows({ isSearching, splitLabel }: { isSearching: boolean; splitLabel: string }) {
+function NoMatches() {
   return (
     <div className={styles.zero}>
-      {!isSearching && <span aria-hidden="true">✦</span>}
-      <strong>{isSearching ? 'No matches.' : `${splitLabel} zero.`}</strong>
-      <p>{isSearching ? LOCAL_ONLY : 'Nothing needs you here.'}</p>
+      <strong>No matches.</strong>
+      <p>{LOCAL_ONLY}</p>
     </div>
   )
+}
+
+/** Zero is said only when nothing more is known to wait. */
+function NoThreads({ hub, splitLabel }: { hub: MailHubState; splitLabel: string }) {
+  const waiting = useStore(hub.mailbox.state, ({ status }) => status?.waiting ?? 0)
+  const unlisted = useStore(hub.mailbox.state, (state) => state.unlisted)
+  const syncing = useStore(hub.mailbox.state, (state) => state.syncing)
+  if (waiting > 0 || syncing) {
+    return (
+      <div className={styles.zero}>
+        <strong>Nothing here yet.</strong>
+        <p>
+          {waiting > 0 ? `Still on the way: ${countThreads(waiting)}.` : 'More mail is coming in.'}
+        </p>
+      </div>
+    )
+  }
+  if (unlisted > 0) {
+    return (
+      <div className={styles.zero}>
+        <strong>None among the newest.</strong>
+        <p>Archive some in the other splits to see {countThreads(unlisted)} from before.</p>
+      </div>
+    )
+  }
+  return (
+    <div className={styles.zero}>
+      <span aria-hidden="true">✦</span>
+      <strong>{splitLabel} zero.</strong>
+      <p>Nothing needs you here.</p>
+    </div>
+  )
+}
+
+function countThreads(count: number): string {
+  return `${count.toLocaleString('en-US')} thread${count === 1 ? '' : 's'}`
 }

@@ -26,6 +26,8 @@ export interface MailboxState {
   statusChecked: boolean
   threads: readonly MailThreadMeta[]
   listLoaded: boolean
+  /** Older threads of the inbox, which the list has no room for. */
+  unlisted: number
   thread: MailOpenThread | null
   threadLoading: boolean
   /** Why the thread under the cursor can't be shown. */
@@ -44,6 +46,7 @@ export const EMPTY_MAILBOX: MailboxState = {
   statusChecked: false,
   threads: [],
   listLoaded: false,
+  unlisted: 0,
   thread: null,
   threadLoading: false,
   threadProblem: null,

@@ -75,7 +75,7 @@ export function createMailbox(bridge: MailBridge) {
     if (!answer?.ok) state.set({ listLoaded: true })
     else if (changes.isCurrent(askedAt)) {
       const threads = keepKnownRows(state.get().threads, answer.threads)
-      state.set({ threads, listLoaded: true })
+      state.set({ threads, listLoaded: true, unlisted: answer.total - answer.threads.length })
     } else if (changes.isSettled()) void refreshList()
     else isListOwed = true
   }

@@ -66,6 +66,8 @@ export interface MailStatus {
   configured: boolean
   email?: string
   lastSyncAt?: string
+  /** Threads that are known of, but not fetched yet. */
+  waiting?: number
   error?: string
   /** Connects the mailbox when the operator runs it in a terminal. */
   setupCommand?: string
@@ -89,6 +91,7 @@ export interface MailSyncResult {
   /** Changed threads that gave no record: they are gone, or fetching them failed. */
   pruned?: number
   errors?: { threadId: string; error: string }[]
+  /** It was cut short. The next one goes on from there. */
   morePending?: boolean
   /** The mailbox no longer knew where the last sync had ended. */
   staleHistory?: boolean

@@ -12,6 +12,8 @@ export interface MailSyncState {
   email?: string | null
   /** Threads that could not be fetched yet, or may be gone. */
   threadsToFetch?: string[]
+  /** What the inbox holds is stored, or stands in `threadsToFetch`. */
+  isInboxListed?: boolean
 }
 
 /** By label id. */

@@ -6,15 +6,18 @@ import { runSync } from './sync.ts'
 import { createMailWorld } from './test-mail.ts'
 import { listThreads } from './thread-list.ts'
 
+const DAY = 86_400_000
+
 function inbox(): string[] {
   return listThreads({ label: 'INBOX', limit: 500 }).threads.map(({ id }) => id)
 }
 
 it('copies the newest 500 threads, and then only what has changed', async () => {
-  const { google, mailbox } = await createMailWorld()
-  for (let letter = 0; letter < 510; letter += 1) mailbox.deliver()
+  const { mailbox } = await createMailWorld()
+  for (let letter = 0; letter < 500; letter += 1) mailbox.deliver()
+  for (let letter = 0; letter < 10; letter += 1)
+    mailbox.deliver({ at: Date.now() - DAY, labels: [] })
   expect(await runSync()).toMatchObject({ ok: true, mode: 'initial', synced: 500, unchanged: 0 })
-  expect(google.requests.filter((request) => request.endsWith('/threads'))).toHaveLength(5)
   expect(await runSync({ full: true })).toMatchObject({ synced: 0, unchanged: 500 })
 
   const answered = mailbox.deliver({ threadId: 'thread-00100', subject: 'Again' })
@@ -25,6 +28,22 @@ it('copies the newest 500 threads, and then only what has changed', async () => 
   expect(inbox()[0]).toBe(answered)
   expect(getThread(answered)).toMatchObject({ thread: { messages: [{}, { subject: 'Again' }] } })
   expect(getThread('thread-00300')).toEqual({ ok: false, error: 'not-found' })
+})
+
+it('brings the whole inbox, however old, behind the newest threads and in several runs', async () => {
+  const { google, mailbox } = await createMailWorld()
+  const at = Date.now() - 200 * DAY
+  const old = Array.from({ length: 120 }, () => mailbox.deliver({ at }))
+  mailbox.deliver({ at, labels: [] })
+  const recent = mailbox.deliver()
+  expect(await runSync({ catchUpMs: 0 })).toMatchObject({ synced: 1, morePending: true })
+  expect(inbox()).toEqual([recent])
+  google.behavior.mishap = (request) => (request.endsWith(old[0]!) ? [403, {}] : undefined)
+  expect(await runSync()).toMatchObject({ mode: 'incremental', synced: 119, morePending: false })
+  expect(readState().threadsToFetch).toEqual([old[0]])
+  google.behavior.mishap = () => undefined
+  expect(await runSync()).toMatchObject({ synced: 1 })
+  expect(inbox()).toHaveLength(121)
 })
 
 it.each([

@@ -17,6 +17,10 @@ const INITIAL_QUERY = 'newer_than:90d'
 const INITIAL_MAX_THREADS = 500
 const HISTORY_PAGE_CAP = 50
 const PAGE_SIZE = 100
+/** The most that the mailbox lists at a time. */
+const LISTED_AT_ONCE = 500
+/** The operator may be waiting for new mail: the rest of what is missing is left to the next run. */
+const CATCH_UP_MS = 45_000
 
 type Fields = Record<string, unknown>
 type Counters = Required<Pick<MailSyncResult, 'synced' | 'unchanged' | 'pruned' | 'errors'>>
@@ -29,9 +33,11 @@ type RunningResult = MailSyncResult & Counters
 export async function runSync({
   full = false,
   user,
+  catchUpMs = CATCH_UP_MS,
 }: {
   full?: boolean
   user?: string
+  catchUpMs?: number
 } = {}): Promise<MailSyncResult> {
   const refused = (error: string): MailSyncResult => ({ ok: false, error, synced: 0, errors: [] })
   const client = getGmailClient({ user })
@@ -56,17 +62,19 @@ export async function runSync({
     pruned: 0,
     errors: [],
   }
+  const failed = new Set<string>()
   try {
     const state = loadState() ?? {}
     const email = text(profile.emailAddress) || null
     // The history ids of another mailbox mean nothing in this one.
     const isSameMailbox = !state.email || !email || state.email === email
-    if (!full && state.historyId && isSameMailbox) {
-      const isKnown = await followHistory(gmail, state, result)
-      if (isKnown) return result
-      result.staleHistory = true
+    const canFollow = !full && Boolean(state.historyId) && isSameMailbox
+    if (!canFollow || !(await followHistory(gmail, state, failed, result))) {
+      if (canFollow) result.staleHistory = true
+      await readRecentThreads(gmail, { email, historyId: text(profile.historyId) }, failed, result)
     }
-    await readRecentThreads(gmail, { ...state, email, historyId: text(profile.historyId) }, result)
+    if (!loadState()?.isInboxListed) await listInbox(gmail)
+    await catchUp(gmail, failed, result, catchUpMs)
     return result
   } catch (error) {
     return { ...result, ok: false, error: `sync-failed:${errorMessage(error)}` }
@@ -86,62 +94,84 @@ async function refreshLabels(gmail: Gmail): Promise<void> {
 /** The threads of the last weeks that differ from what is stored. */
 async function readRecentThreads(
   gmail: Gmail,
-  { historyId, email, threadsToFetch = [] }: MailSyncState,
+  { historyId, email }: MailSyncState,
+  failed: Set<string>,
   result: RunningResult,
 ): Promise<void> {
-  const stubs = await listRecentThreads(gmail)
-  const index = loadThreadIndex()
-  const changed = stubs.filter(({ id, historyId: latest }) => {
-    const stored = index.get(id)?.historyId
-    return !stored || stored !== latest || !isThreadStored(id)
-  })
+  const stubs = await listStubs(gmail, { q: INITIAL_QUERY }, INITIAL_MAX_THREADS)
+  const changed = changedSinceStored(stubs)
   result.unchanged = stubs.length - changed.length
-  const fetched = await fetchThreads(
-    gmail,
-    changed.map(({ id }) => id),
-    result.errors,
-  )
+  const fetched = await fetchThreads(gmail, changed, result.errors)
+  for (const id of fetched.failed) failed.add(id)
   result.synced += fetched.stored.size
-
-  // What left the inbox elsewhere may have left the listing too.
-  const listed = new Set(stubs.map(({ id }) => id))
-  const unlisted = [...index.values()]
-    .filter(({ id, labels }) => labels.includes('INBOX') && !listed.has(id))
-    .map(({ id }) => id)
-  const waiting = [...new Set([...threadsToFetch, ...unlisted])].filter((id) => !listed.has(id))
   const now = new Date().toISOString()
   const times = { lastSyncAt: now, lastFullSyncAt: now }
-  const left = [...fetched.failed, ...waiting]
-  must(writeState({ historyId: historyId || null, email, ...times, threadsToFetch: left }))
+  const waiting = (loadState()?.threadsToFetch ?? []).filter((id) => !fetched.stored.has(id))
+  const threadsToFetch = [...new Set([...waiting, ...failed])]
+  const known = { historyId: historyId || null, email, threadsToFetch, isInboxListed: false }
+  must(writeState({ ...known, ...times }))
   result.mode = 'initial'
-  await fetchWaiting(gmail, waiting, fetched.failed, result)
 }
 
-async function listRecentThreads(gmail: Gmail) {
-  const stubs: { id: string; historyId: string }[] = []
+/**
+ * The inbox reaches back further than the last weeks: what is missing of it is to be fetched. So is
+ * what has left it elsewhere.
+ */
+async function listInbox(gmail: Gmail): Promise<void> {
+  const stubs = await listStubs(gmail, { labelIds: 'INBOX' })
+  const listed = new Set(stubs.map(({ id }) => id))
+  const gone = [...loadThreadIndex().values()]
+    .filter(({ id, labels }) => labels.includes('INBOX') && !listed.has(id))
+    .map(({ id }) => id)
+  const waiting = loadState()?.threadsToFetch ?? []
+  const threadsToFetch = [...new Set([...gone, ...changedSinceStored(stubs), ...waiting])]
+  must(writeState({ threadsToFetch, isInboxListed: true }))
+}
+
+/** A thread as the mailbox lists it. */
+interface Stub {
+  id: string
+  historyId: string
+}
+
+async function listStubs(
+  gmail: Gmail,
+  which: { q: string } | { labelIds: string },
+  most = Number.POSITIVE_INFINITY,
+): Promise<Stub[]> {
+  const stubs: Stub[] = []
   let pageToken: string | undefined
   do {
-    const maxResults = Math.min(PAGE_SIZE, INITIAL_MAX_THREADS - stubs.length)
-    const query = { q: INITIAL_QUERY, maxResults, pageToken }
+    const query = { ...which, maxResults: LISTED_AT_ONCE, pageToken }
     const page = record(await withRetry(() => gmail.request('/threads', { query })))
     const threads = Array.isArray(page.threads) ? page.threads.map(record) : []
     stubs.push(
       ...threads.map(({ id, historyId }) => ({ id: text(id), historyId: text(historyId) })),
     )
     pageToken = text(page.nextPageToken) || undefined
-  } while (pageToken && stubs.length < INITIAL_MAX_THREADS)
-  return stubs.slice(0, INITIAL_MAX_THREADS)
+  } while (pageToken && stubs.length < most)
+  return stubs.slice(0, most)
+}
+
+function changedSinceStored(stubs: readonly Stub[]): string[] {
+  const index = loadThreadIndex()
+  return stubs
+    .filter(({ id, historyId }) => {
+      const stored = index.get(id)?.historyId
+      return !stored || stored !== historyId || !isThreadStored(id)
+    })
+    .map(({ id }) => id)
 }
 
 /** Reads the changes since the last sync. False when the mailbox no longer knows that point. */
 async function followHistory(
   gmail: Gmail,
   state: MailSyncState,
+  failed: Set<string>,
   result: RunningResult,
 ): Promise<boolean> {
   const startHistoryId = state.historyId ?? ''
   const stored: FetchedThreads['stored'] = new Map()
-  const failed = new Set<string>()
   let reached = startHistoryId
   let pageToken: string | undefined
   for (let pages = 1; ; pages += 1) {
@@ -172,14 +202,13 @@ async function followHistory(
     must(
       writeState({
         historyId: reached,
-        threadsToFetch: [...failed, ...waiting],
+        threadsToFetch: [...waiting, ...failed],
         ...((!pageToken || isCutShort) && { lastSyncAt: new Date().toISOString() }),
       }),
     )
     if (pageToken && !isCutShort) continue
     result.mode = 'incremental'
     result.morePending = isCutShort
-    await fetchWaiting(gmail, waiting, [...failed], result)
     return true
   }
 }
@@ -202,19 +231,26 @@ function isCovered(recordId: string, fetchedId: string | null | undefined): bool
   return areNumbers && BigInt(recordId) <= BigInt(fetchedId!)
 }
 
-/** In groups, so that a run that is ended half-way has got somewhere. */
-async function fetchWaiting(
+/**
+ * Fetches what earlier runs left, in groups, so that a run that is ended half-way has got somewhere.
+ * What `failed` in this one is left to the next.
+ */
+async function catchUp(
   gmail: Gmail,
-  waiting: readonly string[],
-  failedBefore: readonly string[],
+  failed: Set<string>,
   result: RunningResult,
+  withinMs: number,
 ): Promise<void> {
-  const failed = [...failedBefore]
-  for (let start = 0; start < waiting.length; start += PAGE_SIZE) {
-    const end = start + PAGE_SIZE
-    const fetched = await fetchThreads(gmail, waiting.slice(start, end), result.errors)
-    failed.push(...fetched.failed)
+  const endsAt = performance.now() + withinMs
+  const waiting = (loadState()?.threadsToFetch ?? []).filter((id) => !failed.has(id))
+  while (waiting.length > 0) {
+    if (performance.now() >= endsAt) {
+      result.morePending = true
+      return
+    }
+    const fetched = await fetchThreads(gmail, waiting.splice(0, PAGE_SIZE), result.errors)
+    for (const id of fetched.failed) failed.add(id)
     result.synced += fetched.stored.size
-    must(writeState({ threadsToFetch: [...failed, ...waiting.slice(end)] }))
+    must(writeState({ threadsToFetch: [...waiting, ...failed] }))
   }
 }
