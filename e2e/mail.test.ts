@@ -129,7 +129,8 @@ test('the buttons beside a thread act on it alone, and a held key acts once', as
 test('a mail in HTML alone is read as text, and an answer stands below it at once', async () => {
   const html = '<style>b {}</style><table><tr><td>Clay<td><b>12 €</b></table><p>Pay by Friday'
   const headers = [
-    { name: 'From', value: 'Kiln <bills@kiln.example>' },
+    { name: 'From', value: 'Kiln <noreply@kiln.example>' },
+    { name: 'Reply-To', value: "Pat O'Brien <pat.o'brien@kiln.example>" },
     { name: 'Subject', value: 'Invoice' },
   ]
   const data = Buffer.from(html).toString('base64url')
@@ -141,6 +142,8 @@ test('a mail in HTML alone is read as text, and an answer stands below it at onc
 
   await page.keyboard.press('r')
   const composer = page.getByRole('region', { name: 'Reply composer' })
+  const recipient = composer.getByLabel('To', { exact: true })
+  await expect.poll(() => recipient.inputValue()).toBe("pat.o'brien@kiln.example")
   await composer.getByLabel('Message').fill('It is paid.')
   await composer.getByRole('button', { name: 'Send', exact: true }).click()
   await messages.filter({ hasText: 'Sending…' }).getByText('It is paid.').waitFor()

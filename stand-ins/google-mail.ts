@@ -3,6 +3,7 @@ export interface Letter {
   from?: string
   to?: string
   cc?: string
+  replyTo?: string
   subject?: string
   text?: string
   html?: string
@@ -173,6 +174,7 @@ function payloadOf(letter: Letter, number: string): unknown {
     From: from,
     To: letter.to ?? MAILBOX_ADDRESS,
     ...(letter.cc && { Cc: letter.cc }),
+    ...(letter.replyTo && { 'Reply-To': letter.replyTo }),
     Subject: letter.subject ?? `Letter ${Number(number)}`,
     'Message-ID': `<${number}@example.com>`,
   }).map(([name, value]) => ({ name, value }))

@@ -104,7 +104,15 @@ export function createMail(
         )
       }),
 
-    'kelvo:mailSync': (_page, options) => sync(Boolean(record(options).full), 'manual'),
+    'kelvo:mailSync': (_page, options) => {
+      const { full, threadId } = record(options)
+      if (threadId === undefined) return sync(Boolean(full), 'manual')
+      return envelope(async () =>
+        THREAD_ID_RE.test(text(threadId))
+          ? scripts.sync(['--thread', text(threadId)], 'automatic')
+          : { ok: false, error: 'bad-thread-id' },
+      )
+    },
   }
 
   return {

@@ -47,7 +47,7 @@ function MailMessageBlock({ message, isExpanded, onToggle }: MailMessageBlockPro
   const head = (
     <>
       <strong>{name}</strong>
-      {address !== name && <span className={styles.address}>{address}</span>}
+      {address !== name.toLowerCase() && <span className={styles.address}>{address}</span>}
       <time title={message.ts ? new Date(message.ts).toLocaleString() : undefined}>
         {formatMailListTime(message.ts, Date.now())}
       </time>

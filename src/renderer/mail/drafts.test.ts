@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { MailMessage } from '../../shared/mail/types.ts'
 import {
+  address,
   close,
   type Drafts,
   discard,
@@ -47,6 +48,16 @@ it('shows what comes back, but never in the place of other words', () => {
     const all = [...opened.kept.map(({ draft }) => draft), ...Object.values(opened.written)]
     expect(all.map(({ body }) => body).sort()).toEqual(['Half written', 'Taken back'])
   }
+})
+
+it('fills in a recipient that was looked up, unless one was typed', () => {
+  const fresh = { ...draft('Words', 'thread-1'), to: '' }
+  const opened = write(write(NO_DRAFTS, fresh), draft('New'))
+  const found = address(opened, 'thread-1', 'ann@b.example')
+  expect(found.written['thread-1']?.to).toBe('ann@b.example')
+  expect(shownBody(found)).toBe('New')
+  expect(address(found, 'thread-1', 'late@b.example')).toBe(found)
+  expect(address(found, 'thread-2', 'late@b.example')).toBe(found)
 })
 
 /** Windows on the same kept texts, each of which can end. */

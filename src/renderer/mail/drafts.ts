@@ -60,6 +60,13 @@ export function open(drafts: Drafts, fresh: MailDraft): Drafts {
   return write(drafts, drafts.written[draftKey(fresh)] ?? fresh)
 }
 
+/** For an answer whose recipient had to be looked up. What was typed meanwhile stays. */
+export function address(drafts: Drafts, threadId: string, to: string): Drafts {
+  const draft = drafts.written[threadId]
+  if (!draft || draft.to) return drafts
+  return { ...drafts, written: { ...drafts.written, [threadId]: { ...draft, to } } }
+}
+
 export function close(drafts: Drafts): Drafts {
   const draft = shownDraft(drafts)
   return draft && !hasWords(draft) ? discard(drafts) : { ...drafts, shown: null }

@@ -4,7 +4,6 @@ import { buildMailSummaryPrompt, buildMailThreadContext } from './assistant-prom
 import { cursorAfterRemoval, stepCursor, triageTargets } from './cursor.ts'
 import type { MailOpenThread } from './mailbox-state.ts'
 import { matchesPaletteQuery } from './palette-commands.ts'
-import { replyRecipient } from './reply-target.ts'
 import { classifyMailSplit } from './splits.ts'
 import { formatMailListTime, formatMailSyncAge } from './times.ts'
 import { parseMailTriageSuggestions } from './triage-suggestions.ts'
@@ -41,17 +40,6 @@ it('moves the cursor, and to the nearest thread that stays', () => {
   expect(cursorAfterRemoval(rows, 'a', rows)).toBeNull()
   expect(triageTargets(rows, new Set(['d', 'a', 'hidden']), 'b')).toEqual(some('a', 'd'))
   expect(triageTargets(rows, new Set(['hidden']), 'b')).toEqual(some('b'))
-})
-
-it.each([
-  ['the newest other sender', ['Ann <ann@a.example>', 'me@b.example'], 'ann@a.example'],
-  ['whom one wrote to', ['me@b.example'], 'ben@c.example, kim@c.example'],
-  ['the first of the others, before the messages are here', [], 'ann@a.example'],
-])('answers %s', (_name, senders, recipient) => {
-  const messages = senders.map((from) => ({ from, to: '"Ot, Ben" <ben@c.example>, kim@c.example' }))
-  // As the name of "Lee, Ann" is kept.
-  const participants = ['me@b.example', '"Lee', 'Ann" <ann@a.example>']
-  expect(replyRecipient(messages, participants, rules.owner)).toBe(recipient)
 })
 
 it('tells times as short as the list needs them', () => {

@@ -8,6 +8,7 @@ import { createHeldSend } from './held-send.ts'
 import { createLocalChanges } from './local-changes.ts'
 import type { PushToast } from './mailbox-state.ts'
 import { EMPTY_MAILBOX, type MailboxState, type MailOpenThread } from './mailbox-state.ts'
+import { findRecipients } from './reply-target.ts'
 import { keepKnownRows } from './thread-rows.ts'
 import { createTriage, type RunMailAction } from './triage.ts'
 
@@ -170,6 +171,8 @@ export function createMailbox(bridge: MailBridge) {
     refreshList,
     openThread,
     closeThread,
+    findRecipients: (threadId: string) =>
+      findRecipients(bridge, pushToast, threadId, state.get().status?.email ?? ''),
     runSearch,
     clearSearch,
     syncNow,

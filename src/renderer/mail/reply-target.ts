@@ -1,25 +1,31 @@
-import {
-  extractEmailAddress,
-  firstOtherAddress,
-  otherThreadParticipants,
-} from '../../shared/mail/address.ts'
-import type { MailMessage, MailThreadMeta } from '../../shared/mail/types.ts'
+import type { KelvoOS } from '../../shared/channels/bridge.ts'
+import { isReplyToKnown, replyRecipients } from '../../shared/mail/reply-target.ts'
+import type { PushToast } from './mailbox-state.ts'
 
 /**
- * Who gets the answer: the newest sender who isn't the owner, else whoever the owner wrote to. Until
- * the messages are here, the first of the others in the thread.
+ * Who gets the answer to a thread, by what is stored of it by now. What was synced before Reply-To was
+ * kept is fetched again first.
  */
-export function replyRecipient(
-  messages: readonly Pick<MailMessage, 'from' | 'to'>[],
-  participants: MailThreadMeta['participants'],
+export async function findRecipients(
+  bridge: Pick<KelvoOS, 'mailThread' | 'mailSync'>,
+  pushToast: PushToast,
+  threadId: string,
   owner: string,
-): string {
-  if (messages.length === 0) {
-    const [first = ''] = otherThreadParticipants(participants, owner)
-    return firstOtherAddress(participants, owner) || first
+): Promise<string> {
+  const read = async () => {
+    const answer = await bridge.mailThread(threadId).catch(() => null)
+    return answer?.ok ? answer.thread.messages : null
   }
-  const other = messages.findLast(({ from }) => from && extractEmailAddress(from) !== owner)
-  if (other) return extractEmailAddress(other.from) || other.from
-  const recipients = messages.at(-1)?.to.split(',').map(extractEmailAddress) ?? []
-  return recipients.filter(Boolean).join(', ')
+  let messages = await read()
+  if (!messages || !isReplyToKnown(messages)) {
+    const fetched = await bridge.mailSync({ threadId }).catch(() => null)
+    if (fetched?.ok) messages = await read()
+    else {
+      const reason = "Gmail can't be asked whether the sender wants answers at another address."
+      pushToast('Check whom this answer goes to.', 'warn', reason)
+    }
+  }
+  return replyRecipients(messages ?? [], owner)
+    .map(({ address }) => address)
+    .join(', ')
 }

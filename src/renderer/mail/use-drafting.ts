@@ -5,7 +5,17 @@ import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { pageState } from '../page-state.ts'
 import { useStore } from '../workbench/store.ts'
-import { close, forget, hold, leave, type MailDraft, open, restore, shownDraft } from './drafts.ts'
+import {
+  address,
+  close,
+  forget,
+  hold,
+  leave,
+  type MailDraft,
+  restore,
+  open as show,
+  shownDraft,
+} from './drafts.ts'
 import { createDraftsStore, type DraftsStore } from './drafts-store.ts'
 import type { Mailbox } from './mailbox.ts'
 
@@ -23,7 +33,7 @@ function pageDrafts(): DraftsStore {
 }
 
 /** What is being written, and its way into the mailbox. */
-export function useDrafting({ pushToast, queueSend }: Mailbox) {
+export function useDrafting({ pushToast, queueSend, findRecipients }: Mailbox) {
   const [drafts] = useState(pageDrafts)
   const { kept, shown, leaving } = useStore(drafts, (state) => state)
   const draft = useStore(drafts, shownDraft)
@@ -36,6 +46,16 @@ export function useDrafting({ pushToast, queueSend }: Mailbox) {
     window.addEventListener('focus', look)
     return () => window.removeEventListener('focus', look)
   }, [drafts])
+
+  function open(fresh: MailDraft): void {
+    drafts.change((state) => show(state, fresh))
+    const { threadId } = fresh
+    if (fresh.mode === 'new' || shownDraft(drafts.get())?.to) return
+    // The composer is there at once: what is typed until the answer comes would act as single keys.
+    void findRecipients(threadId).then((to) =>
+      drafts.change((state) => address(state, threadId, to)),
+    )
+  }
 
   function send() {
     const written = shownDraft(drafts.get())
@@ -83,7 +103,7 @@ export function useDrafting({ pushToast, queueSend }: Mailbox) {
     outgoing: leaving.map(({ draft }) => draft),
     change: drafts.change,
     closeComposer: () => drafts.change(close),
-    open: (fresh: MailDraft) => drafts.change((state) => open(state, fresh)),
+    open,
     send,
   }
 }

@@ -4,7 +4,6 @@ import { kelvoOS } from '../bridge.ts'
 import { useStore } from '../workbench/store.ts'
 import { createMailAssistant, MIN_TRIAGE_THREADS } from './assistant.ts'
 import { cursorAfterRemoval, stepCursor, triageTargets } from './cursor.ts'
-import { replyRecipient } from './reply-target.ts'
 import { groupThreadsBySplit, isVipThread, MAIL_SPLITS, type MailSplitId } from './splits.ts'
 import type { MailTriageSuggestion } from './triage-suggestions.ts'
 import { useDrafting } from './use-drafting.ts'
@@ -129,15 +128,12 @@ export function useMailHub(active: boolean) {
 
   function reply() {
     if (cursor === null) return pushToast('Select a thread to reply.', 'warn')
-    const thread = loadedThread?.id === cursor ? loadedThread : null
-    const known = thread ?? cursorRow
     setDraftWanted(false)
     drafting.open({
       ...EMPTY_DRAFT,
       mode: 'reply',
       threadId: cursor,
-      threadSubject: known?.subject ?? '',
-      to: replyRecipient(thread?.messages ?? [], known?.participants ?? [], owner),
+      threadSubject: (openThread ?? cursorRow)?.subject ?? '',
     })
   }
 

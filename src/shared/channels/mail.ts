@@ -3,6 +3,7 @@ import type {
   MailListOptions,
   MailListResult,
   MailStatus,
+  MailSyncOptions,
   MailSyncResult,
   MailThread,
 } from '../mail/types.ts'
@@ -14,5 +15,5 @@ export const mailChannels = {
   'kelvo:mailThread': request<(id: string) => Envelope<{ thread: MailThread }>>(1),
   'kelvo:mailAction':
     request<(action: string, fields?: Record<string, unknown>) => MailActionResult>(2),
-  'kelvo:mailSync': request<(options?: { full?: boolean }) => MailSyncResult>(1),
+  'kelvo:mailSync': request<(options?: MailSyncOptions) => MailSyncResult>(1),
 }

@@ -1,10 +1,12 @@
 import { record, text } from '../values.ts'
-import { EMAIL_RE } from './address.ts'
 
 /** Also guards the name of a thread's file: no other character can reach a path. Never widen it. */
 export const THREAD_ID_RE = /^[A-Za-z0-9_-]{8,64}$/
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what a label may not hold.
 const MAIL_LABEL_RE = /^[^\x00-\x1f\x7f]{1,100}$/
+/** One bare address. Each character has one way to match, so that long senders cost no more. */
+const EMAIL_RE =
+  /^(?:[^\s@<>,;"]+|"(?:[^"\\\r\n,]|\\[^\r\n,])+")@[^\s@<>,;"'][^\s@<>,;"'.]*\.[^\s@<>,;"']+$/
 const MAIL_SUBJECT_MAX = 500
 const MAIL_BODY_MAX = 262_144
 

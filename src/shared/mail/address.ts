@@ -1,26 +1,30 @@
-/** One bare address. Each character has one way to match, so that long senders cost no more. */
-export const EMAIL_RE = /^[^\s@<>,;"']+@[^\s@<>,;"'][^\s@<>,;"'.]*\.[^\s@<>,;"']+$/
+import { addressParser, type Mailbox } from 'postal-mime'
 
-/** A word that reads like an address, anywhere in a text. */
-const ADDRESS_WORD = /(?<![\w.%+-])[\w.%+-]+@[a-z\d.-]+\.[a-z]{2,}/i
-
-/** The address of `Name <address>`. */
-function angledAddress(value: string): string {
-  for (const [, inside = ''] of value.matchAll(/<([^<>\s]+)>/g)) {
-    if (inside.includes('@')) return inside.toLowerCase()
-  }
-  return ''
+/** Whom a header names: From, To, Reply-To and their like. Names without an address are left out. */
+export function parseAddresses(header: string): Mailbox[] {
+  return addressParser(header, { flatten: true }).filter(
+    (one): one is Mailbox => one.address?.includes('@') === true,
+  )
 }
 
-/** The address that a header names for certain; empty when there is none. */
-export function extractAddress(value: string): string {
-  const bare = value.trim()
-  return angledAddress(value) || (EMAIL_RE.test(bare) ? bare.toLowerCase() : '')
+/** As a header holds it. */
+export function writtenAddress({ name, address }: Mailbox): string {
+  if (!name) return address
+  const isPlain = !/["(),.:;<>@[\]\\]/.test(name)
+  return `${isPlain ? name : `"${name.replace(/["\\]/g, '\\$&')}"`} <${address}>`
 }
 
-/** The best guess at an address, for what is shown. */
+/** What most senders look like. The list asks for the address of each at every key. */
+const PLAIN_SENDER = /^[^"<>(),:;@\\]*<([^\s"<>(),:;@\\]+@[^\s"<>(),:;@\\]+)>$/
+
+/** Of one person, in small letters; empty when there is none. */
 export function extractEmailAddress(value: string): string {
-  return angledAddress(value) || (ADDRESS_WORD.exec(value)?.[0].toLowerCase() ?? '')
+  const [, plain] = PLAIN_SENDER.exec(value) ?? []
+  if (plain) return plain.toLowerCase()
+  // A thread's participants are cut at every comma, also at those between quotes.
+  const isCut = value.split('"').length % 2 === 0
+  const [person] = parseAddresses(isCut ? value.replaceAll('"', '') : value)
+  return person?.address.toLowerCase() ?? ''
 }
 
 export function mailAddressDomain(value: string): string {
@@ -29,7 +33,10 @@ export function mailAddressDomain(value: string): string {
 }
 
 export function senderDisplayName(value: string): string {
-  const name = value.replace(/<[^<>]*>|["']/g, '').trim()
+  const name = value
+    .replace(/<[^<>]*>|"/g, '')
+    .trim()
+    .replace(/^'(.*)'$/, '$1')
   return name || extractEmailAddress(value).split('@')[0] || value.trim()
 }
 

@@ -2,12 +2,12 @@ import { expect, it } from 'vitest'
 import { readMailAction } from './actions.ts'
 import {
   distinctPeople,
-  extractAddress,
   extractEmailAddress,
   mailAddressDomain,
   otherThreadParticipants,
   senderDisplayName,
 } from './address.ts'
+import { replyRecipients } from './reply-target.ts'
 
 const threadId = 'thread-1'
 const letter = { to: 'a@b.example', subject: 'Hi', body: ' x ' }
@@ -26,6 +26,43 @@ it.each([
   ['send-new', { ...letter, subject: 'x'.repeat(501) }, 'subject-too-long'],
 ])('refuses %s with %j', (action, fields, error) => {
   expect(() => readMailAction(action, fields)).toThrow(error)
+})
+
+it.each(["pat.o'brien@b.example", 'r&d@b.example', 'a+b/c=d@b.example', '"pat lee"@b.example'])(
+  'writes to %s',
+  (to) => expect(readMailAction('send-new', { ...letter, to })).toMatchObject({ to }),
+)
+
+const me = 'dana@b.example'
+const ann = { from: 'Ann <ann@c.example>', to: me }
+const form = { from: 'noreply@forms.example', to: me, replyTo: '"Diaz, Carla" <Carla@c.example>' }
+const own = { from: me, to: 'ben@c.example, Kim <kim@c.example>', labels: ['SENT'] }
+it.each([
+  ['the newest sender', [ann, { ...ann, from: "o'brien@c.example" }], "o'brien@c.example"],
+  ['whom a form names', [ann, form], 'Carla@c.example'],
+  ["a form in the owner's name", [{ ...form, from: me }], 'Carla@c.example'],
+  [
+    "a form that sends by the owner's account",
+    [{ ...form, from: me, labels: ['SENT', 'INBOX'] }],
+    'Carla@c.example',
+  ],
+  [
+    'everybody a letter names',
+    [{ ...form, replyTo: `a@c.example, ${me}, b@c.example` }],
+    'a@c.example, b@c.example',
+  ],
+  ['the sender who names the owner', [{ ...ann, replyTo: me }], 'ann@c.example'],
+  [
+    'past an answer from an alias',
+    [ann, { ...own, from: 'sales@b.example', replyTo: 'office@b.example' }],
+    'ann@c.example',
+  ],
+  ['whom the owner wrote to', [own, { ...own, to: `${me}, ben@c.example` }], 'ben@c.example'],
+  ['a note to oneself', [{ ...own, to: me }], me],
+])('answers %s', (_name, letters, recipients) => {
+  const messages = letters.map((one) => ({ labels: ['INBOX'], ...one }))
+  const found = replyRecipients(messages, 'Dana@b.example')
+  expect(found.map(({ address }) => address).join(', ')).toBe(recipients)
 })
 
 it('takes a thousand addresses, creates a label only for a plain yes, and leaves a body as it is', () => {
@@ -49,6 +86,17 @@ it.each([
   ['ann@b.example', 'ann@b.example', 'ann@b.example', 'b.example'],
   ['<ann@b.example>', 'ann@b.example', 'ann', 'b.example'],
   ['write to ann@b.example!', 'ann@b.example', 'write to ann@b.example!', 'b.example'],
+  ["Pat O'Brien <pat.o'brien@b.example>", "pat.o'brien@b.example", "Pat O'Brien", 'b.example'],
+  ["o'brien@b.example", "o'brien@b.example", "o'brien@b.example", 'b.example'],
+  ['r&d@b.example (R&D)', 'r&d@b.example', 'r&d@b.example (R&D)', 'b.example'],
+  [
+    '"ann@b.example <ann@b.example>" <eve@c.example>',
+    'eve@c.example',
+    'ann@b.example',
+    'c.example',
+  ],
+  // Cut off "Lee, Ann".
+  ['Ann" <ann@b.example>', 'ann@b.example', 'Ann', 'b.example'],
   ['Ann', '', 'Ann', ''],
   ['', '', '', ''],
 ])('reads %j', (value, address, name, domain) => {
@@ -75,7 +123,7 @@ it('names everybody once', () => {
 
 it.each(['<', '@', 'a', 'a.', '<a@'])('reads a sender of a million %j in one walk', (piece) => {
   const value = `a@${piece.repeat(1_000_000)}`
-  for (const read of [extractAddress, extractEmailAddress, senderDisplayName]) {
+  for (const read of [extractEmailAddress, senderDisplayName]) {
     expect(read(value).length).toBeLessThanOrEqual(value.length)
   }
 })

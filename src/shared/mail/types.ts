@@ -32,6 +32,8 @@ export interface MailMessage {
   from: string
   to: string
   cc: string
+  /** Whom the sender wants answered in place of `from`. Missing in what was synced before it was kept. */
+  replyTo?: string
   subject: string
   snippet: string
   bodyText: string
@@ -81,6 +83,13 @@ export interface MailListOptions {
 
 export type MailListResult =
   { ok: true; threads: MailThreadMeta[]; total: number } | { ok: false; error: string; threads: [] }
+
+export interface MailSyncOptions {
+  /** Looks at everything again, not only at what has changed. */
+  full?: boolean
+  /** Fetches this thread alone. */
+  threadId?: string
+}
 
 export interface MailSyncResult {
   ok: boolean

@@ -3,9 +3,9 @@ import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import type { Answer } from '../../../../stand-ins/google-mail.ts'
 import { performMailAction } from './actions.ts'
+import { must } from './folder.ts'
 import { buildMime } from './mime.ts'
-import { pickReplyTarget } from './send.ts'
-import { getThread } from './store.ts'
+import { getThread, writeThreadMessages } from './store.ts'
 import { runSync } from './sync.ts'
 import { createMailWorld } from './test-mail.ts'
 import { listThreads } from './thread-list.ts'
@@ -35,7 +35,7 @@ it('changes labels there and here, and notes it', async () => {
 
 it('answers the sender in the thread, and shows the answer at once', async () => {
   const { mailbox, threadId } = await createWorldWithLetter({
-    from: 'Jörg "J" Müller <j@example.com>',
+    from: 'Jörg Müller <j@example.com>',
     subject: 'Größe',
   })
   const body = 'Gerne!'
@@ -43,7 +43,7 @@ it('answers the sender in the thread, and shows the answer at once', async () =>
   expect(sent).toMatchObject({ ok: true, threadId, subject: 'Re: Größe' })
   expect(mailbox.sent[0]!.split('\r\n')).toEqual([
     'From: dana@harbor.example',
-    `To: =?UTF-8?B?${btoa(unescape(encodeURIComponent('Jörg "J" Müller')))}?= <j@example.com>`,
+    `To: =?UTF-8?B?${btoa(unescape(encodeURIComponent('Jörg Müller')))}?= <j@example.com>`,
     `Subject: =?UTF-8?B?${btoa(unescape(encodeURIComponent('Re: Größe')))}?=`,
     expect.stringMatching(/^Date: .* GMT$/),
     'In-Reply-To: <00001@example.com>',
@@ -97,11 +97,35 @@ it('gives a header no second line, and a body lines of 76 characters', () => {
   )
 })
 
-it.each([
-  [['Ann <a@b.example>', 'me@b.example'], 'Ann <a@b.example>'],
-  [['a@b.example', 'c@b.example', 'Me <ME@b.example>'], 'c@b.example'],
-  [['me@b.example'], 'you@b.example'],
-])('replies in a thread from %j to %s', (senders, target) => {
-  const messages = senders.map((from) => ({ from, to: 'you@b.example' }))
-  expect(pickReplyTarget(messages, 'me@b.example')).toBe(target)
+it('asks the mailbox whom to answer when the letter was synced before that was kept', async () => {
+  const { google, mailbox, threadId } = await createWorldWithLetter({
+    from: 'Form <noreply@forms.example>',
+    replyTo: '"Diaz, Carla" <Carla@example.com>',
+  })
+  const [letter] = must(getThread(threadId)).thread.messages
+  const { replyTo: _forgotten, ...earlier } = letter!
+  writeThreadMessages(threadId, { messages: [earlier] })
+  const answer = () => performMailAction({ action: 'send-reply', threadId, body: 'Gladly' })
+
+  google.behavior.mishap = (request) => (request.endsWith(threadId) ? [403, broken] : undefined)
+  expect(await answer()).toEqual({ ok: false, error: 'Broken' })
+  google.behavior.mishap = () => undefined
+  expect(await answer()).toMatchObject({ to: '"Diaz, Carla" <Carla@example.com>' })
+  expect(mailbox.sent).toHaveLength(1)
+})
+
+it('names the newest letter that has an id, also in a second answer and beside a draft', async () => {
+  const { mailbox, threadId } = await createWorldWithLetter()
+  mailbox.deliver({ threadId, labels: ['DRAFT'], text: 'Half a thought' })
+  await runSync()
+  expect(listThreads().threads[0]).toMatchObject({
+    snippet: 'Words of letter 1',
+    messageCount: 1,
+  })
+  for (const body of ['One', 'Two']) {
+    await performMailAction({ action: 'send-reply', threadId, body })
+    expect(mailbox.sent.at(-1)).toContain(
+      'In-Reply-To: <00001@example.com>\r\nReferences: <00001@example.com>\r\n',
+    )
+  }
 })

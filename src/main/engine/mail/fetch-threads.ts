@@ -3,7 +3,7 @@ import type { MailSyncResult, MailThreadMeta } from '../../../shared/mail/types.
 import { errorMessage, record, text } from '../../../shared/values.ts'
 import type { Gmail } from './auth.ts'
 import { must } from './folder.ts'
-import { parseGmailMessage, threadMetaFromMessages } from './message.ts'
+import { isLetter, parseGmailMessage, threadMetaFromMessages } from './message.ts'
 import { mapLimit, statusOf, withRetry } from './retry.ts'
 import { pruneThread, upsertThreads, writeThreadMessages } from './store.ts'
 
@@ -54,7 +54,9 @@ export async function fetchThreads(
       const thread = await withRetry(() =>
         gmail.request(`/threads/${id}`, { query: { format: 'full' } }),
       )
-      metas.push(storeThread(id, thread))
+      const meta = storeThread(id, thread)
+      if (meta) metas.push(meta)
+      else gone.push(id)
     } catch (error) {
       if (statusOf(error) === 404) gone.push(id)
       else {
@@ -76,14 +78,17 @@ export async function fetchThreads(
   return found
 }
 
-/** The file comes before the index's line, so that every listed thread can be opened. */
-function storeThread(id: string, answer: unknown): MailThreadMeta {
+/**
+ * The file comes before the index's line, so that every listed thread can be opened. Null when there is
+ * no letter in it.
+ */
+function storeThread(id: string, answer: unknown): MailThreadMeta | null {
   const thread = record(answer)
   if (text(thread.id) !== id || !Array.isArray(thread.messages)) {
     throw new Error('Google answered without the thread')
   }
-  const messages = thread.messages.map(parseGmailMessage)
+  const messages = thread.messages.map(parseGmailMessage).filter(isLetter)
+  if (messages.length === 0) return null
   must(writeThreadMessages(id, { messages }))
-  const { historyId, snippet } = thread
-  return threadMetaFromMessages({ id, historyId, snippet }, messages)
+  return threadMetaFromMessages({ id, historyId: thread.historyId }, messages)
 }

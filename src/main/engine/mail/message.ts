@@ -73,6 +73,7 @@ export function parseGmailMessage(given: unknown): MailMessage {
     from: header('From'),
     to: header('To'),
     cc: header('Cc'),
+    replyTo: header('Reply-To'),
     subject: header('Subject'),
     snippet: snippetOf(message.snippet),
     rfc822MessageId: header('Message-ID'),
@@ -84,6 +85,11 @@ export function parseGmailMessage(given: unknown): MailMessage {
     attachments,
     sizeEstimate: Number(message.sizeEstimate) || null,
   }
+}
+
+/** What the operator has begun elsewhere and not sent is no part of a conversation. */
+export function isLetter({ labels }: MailMessage): boolean {
+  return !labels.includes('DRAFT')
 }
 
 /** A message of a thread file, which anybody may have changed. */
@@ -98,6 +104,7 @@ export function storedMessage(value: unknown): MailMessage {
     from: text(stored.from),
     to: text(stored.to),
     cc: text(stored.cc),
+    ...(stored.replyTo !== undefined && { replyTo: text(stored.replyTo) }),
     subject: text(stored.subject),
     snippet: text(stored.snippet),
     bodyText: text(stored.bodyText),
@@ -107,7 +114,7 @@ export function storedMessage(value: unknown): MailMessage {
 
 /** The index's record of a thread, from the provider's and its messages, the oldest first. */
 export function threadMetaFromMessages(
-  thread: { id: string; historyId?: unknown; snippet?: unknown },
+  thread: { id: string; historyId?: unknown },
   messages: readonly MailMessage[],
 ): MailThreadMeta {
   const labels = [...new Set(messages.flatMap((message) => message.labels))]
@@ -115,7 +122,7 @@ export function threadMetaFromMessages(
     id: thread.id,
     historyId: text(thread.historyId) || null,
     subject: messages.find(({ subject }) => subject)?.subject ?? '',
-    snippet: messages.at(-1)?.snippet || snippetOf(thread.snippet),
+    snippet: messages.at(-1)?.snippet ?? '',
     participants: participantsOf(messages),
     labels,
     lastTs: messages.reduce((newest, { ts }) => Math.max(newest, ts ?? 0), 0) || null,

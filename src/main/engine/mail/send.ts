@@ -1,5 +1,6 @@
 import type { MailAction } from '../../../shared/mail/actions.ts'
-import { extractAddress } from '../../../shared/mail/address.ts'
+import { writtenAddress } from '../../../shared/mail/address.ts'
+import { isReplyToKnown, replyRecipients } from '../../../shared/mail/reply-target.ts'
 import type { MailMessage } from '../../../shared/mail/types.ts'
 import { errorMessage, record, text } from '../../../shared/values.ts'
 import { type Gmail, getGmailClient } from './auth.ts'
@@ -7,6 +8,7 @@ import { changeStore, must } from './folder.ts'
 import { buildMime, type OutgoingMessage } from './mime.ts'
 import { statusOf } from './retry.ts'
 import { getThread, readState, upsertThreads, writeThreadMessages } from './store.ts'
+import { syncThread } from './sync.ts'
 
 const SNIPPET_LENGTH = 120
 const NEVER_CONNECTED = ['ENOTFOUND', 'EAI_AGAIN', 'ECONNREFUSED', 'ENETUNREACH', 'EHOSTUNREACH']
@@ -27,12 +29,14 @@ export async function sendReply(
   if (!last) throw new Error('thread-has-no-messages')
   const { gmail } = must(getGmailClient())
   const from = ownAddress(gmail)
-  const to = request.to || pickReplyTarget(messages, from)
+  const to = request.to || (await askedRecipients(threadId, from))
   if (!to) throw new Error('no-reply-target')
   const answered = last.subject || meta?.subject || ''
   const subject = /^re:/i.test(answered) ? answered : `Re: ${answered}`
-  const inReplyTo = last.rfc822MessageId
-  const references = [last.references, last.rfc822MessageId].filter(Boolean).join(' ')
+  // What was sent from here has none before the next sync.
+  const named = messages.findLast(({ rfc822MessageId }) => rfc822MessageId)
+  const inReplyTo = named?.rfc822MessageId
+  const references = [named?.references, inReplyTo].filter(Boolean).join(' ')
   const message = { from, to, cc, bcc, subject, inReplyTo, references, body }
   const { messageId } = await send(gmail, message, threadId)
   return { threadId, messageId, to, subject }
@@ -48,16 +52,15 @@ function ownAddress(gmail: Gmail): string | null {
   return readState().email || gmail.email
 }
 
-/** The newest sender who isn't the owner; after one's own words, whoever they went to. */
-export function pickReplyTarget(
-  messages: readonly Pick<MailMessage, 'from' | 'to'>[],
-  own: string | null,
-): string {
-  const other = messages.findLast(({ from }) => {
-    const address = extractAddress(from)
-    return address && address !== own?.toLowerCase()
-  })
-  return other?.from ?? messages.at(-1)?.to ?? ''
+async function askedRecipients(threadId: string, own: string | null): Promise<string> {
+  const read = () => must(getThread(threadId)).thread.messages
+  if (!isReplyToKnown(read())) {
+    const { ok, error } = await syncThread(threadId)
+    if (!ok) throw new Error(error)
+  }
+  return replyRecipients(read(), own ?? '')
+    .map(writtenAddress)
+    .join(', ')
 }
 
 /** Once: asked again after a lost answer, the provider would deliver it twice. */

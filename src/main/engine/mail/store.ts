@@ -1,10 +1,11 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { THREAD_ID_RE } from '../../../shared/mail/actions.ts'
+import { isReplyToKnown } from '../../../shared/mail/reply-target.ts'
 import type { MailMessage, MailThread, MailThreadMeta } from '../../../shared/mail/types.ts'
 import { errorMessage } from '../../../shared/values.ts'
 import { atomicWrite, changeStore, type Outcome, paths, readIfThere } from './folder.ts'
-import { storedMessage, threadMetaFromMessages } from './message.ts'
+import { isLetter, storedMessage, threadMetaFromMessages } from './message.ts'
 import { findLine, formatIndex, parseIndex, type ThreadIndex } from './thread-index.ts'
 
 export { atomicWrite, ensureDirs, mailDir, paths } from './folder.ts'
@@ -106,9 +107,10 @@ export function getThread(id: string): Outcome<{ thread: MailThread }> {
   return { ok: true, thread: { ...stored.thread, meta } }
 }
 
-/** False also for a file that is damaged. */
+/** False also for a file that is damaged, or lacks what is kept of each letter by now. */
 export function isThreadStored(id: string): boolean {
-  return readThreadFile(id).ok
+  const stored = readThreadFile(id)
+  return stored.ok && isReplyToKnown(stored.thread.messages)
 }
 
 function readThreadFile(id: string): Outcome<{ thread: Omit<MailThread, 'meta'> }> {
@@ -122,7 +124,8 @@ function readThreadFile(id: string): Outcome<{ thread: Omit<MailThread, 'meta'> 
   try {
     const thread = JSON.parse(contents)
     if (Array.isArray(thread?.messages)) {
-      return { ok: true, thread: { ...thread, messages: thread.messages.map(storedMessage) } }
+      const messages = thread.messages.map(storedMessage).filter(isLetter)
+      return { ok: true, thread: { ...thread, messages } }
     }
   } catch {
     // Cut off, or half overwritten.

@@ -81,6 +81,19 @@ export async function runSync({
   }
 }
 
+/** Fetches one thread anew, whatever is known of it. Never fails. */
+export async function syncThread(threadId: string): Promise<MailSyncResult> {
+  const errors: NonNullable<MailSyncResult['errors']> = []
+  try {
+    const { gmail } = must(getGmailClient())
+    const { stored } = await fetchThreads(gmail, [threadId], errors)
+    if (stored.size > 0) return { ok: true, synced: 1, errors }
+    return { ok: false, error: errors[0]?.error ?? 'not-found', synced: 0, errors }
+  } catch (error) {
+    return { ok: false, error: errorMessage(error), synced: 0, errors }
+  }
+}
+
 async function refreshLabels(gmail: Gmail): Promise<void> {
   try {
     const { labels } = record(await withRetry(() => gmail.request('/labels')))
