@@ -1,5 +1,5 @@
 import type { EngineSnapshotModel } from '../../shared/operations/model.ts'
-import { collectModel } from './collection/collect.ts'
+import { createCollector } from './collection/collect.ts'
 import { type PullResult, pullRepositories } from './collection/repositories.ts'
 import { engineFrame } from './core/frame.ts'
 import { isStartedByItself } from './core/started-by-itself.ts'
@@ -9,10 +9,11 @@ export { nextCronFire as cronNext } from '../../shared/schedules/cron.ts'
 export { parseAutomations } from '../../shared/schedules/registry-table.ts'
 
 const frame = engineFrame(import.meta.url)
+const collectNow = createCollector(frame)
 
 /** Reads the Core and the repositories beside it. */
 export function collect(): Promise<EngineSnapshotModel> {
-  return collectModel(frame)
+  return collectNow()
 }
 
 export function pullRepos(): Promise<PullResult[]> {

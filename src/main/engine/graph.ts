@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { EngineSnapshotModel } from '../../shared/operations/model.ts'
-import { collectModel } from './collection/collect.ts'
+import { createCollector } from './collection/collect.ts'
 import { engineFrame } from './core/frame.ts'
 import { isStartedByItself } from './core/started-by-itself.ts'
 import { fillPage } from './graph/fill-page.ts'
@@ -33,7 +33,7 @@ export async function writeAndOpen(words: string[]): Promise<string> {
   const option = '--out='
   const named = words.find((word) => word.startsWith(option))?.slice(option.length)
   const path = named || join(frame.engineRoot, 'kelvo-graph.html')
-  const html = Buffer.from(renderGraphHtml(await collectModel(frame)))
+  const html = Buffer.from(renderGraphHtml(await createCollector(frame)()))
   writeFileSync(path, html)
   console.log(`kelvo: wrote ${path} (${html.length} bytes)`)
   if (!words.includes('--no-open')) {

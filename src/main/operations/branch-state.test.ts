@@ -85,6 +85,13 @@ test.each([
   expect(await branchSnapshot()).toMatchObject({ dirty: true })
 })
 
+test('counts every changed file, and lists the first', async () => {
+  const folder = createRepository()
+  for (let index = 0; index < 100; index += 1) writeFileSync(join(folder, `new-${index}`), '')
+  const { dirtyCount, dirtyFiles } = await createBranchState(folder)()
+  expect([dirtyCount, dirtyFiles.length]).toEqual([100, 80])
+})
+
 test('a Core without a repository has an empty state, and no clean one', async () => {
   const nothing = { sha: null, ahead: 0, behind: 0 }
   const core = temporaryFolder()
@@ -92,6 +99,7 @@ test('a Core without a repository has an empty state, and no clean one', async (
     repository: 'none',
     current: '',
     dirty: false,
+    dirtyCount: 0,
     dirtyFiles: [],
     lastCommit: { sha: null, message: '', committedAt: '' },
     flow: { ok: false, reason: 'branch-sync parse failed' },

@@ -48,12 +48,14 @@ export function createBranchState(coreRoot: string) {
     const flow = await readFlow(coreRoot)
     const current = await git('branch', '--show-current')
     const lastCommit = await git('log', '-1', '--format=%h%x00%s%x00%cI')
+    const dirtyFiles = (status ?? '').split('\n').filter(Boolean)
     const [sha = '', message = '', committedAt = ''] = lastCommit.split('\0')
     return {
       repository: status !== null ? 'readable' : isInRepository(coreRoot) ? 'unreadable' : 'none',
       current,
       dirty: !!status,
-      dirtyFiles: (status ?? '').split('\n').filter(Boolean).slice(0, DIRTY_FILES_KEPT),
+      dirtyCount: dirtyFiles.length,
+      dirtyFiles: dirtyFiles.slice(0, DIRTY_FILES_KEPT),
       lastCommit: { sha: sha || null, message, committedAt },
       flow,
       branches: {

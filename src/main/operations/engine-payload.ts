@@ -4,9 +4,7 @@ import { visibleSigns } from '../../shared/visible-signs.ts'
 import { loadEngineModule } from '../application/engine-modules.ts'
 import { listFiles, newestFiles } from '../engine/core/reading.ts'
 
-const ISSUES_KEPT = 80
 const DELIVERABLES_KEPT = 40
-const AUTOMATIONS_KEPT = 120
 const LOGS_KEPT = 40
 
 /** Reads the whole Core synchronously for the most part: a task for the worker thread. */
@@ -28,12 +26,12 @@ export async function computeEnginePayload(
     kelvo: { health, schedule, freshness, decisions, priorities, runs },
     ops: {
       summary: audit.summary,
-      issues: audit.issues.slice(0, ISSUES_KEPT),
+      issues: audit.issues,
       systems: audit.systems,
       deliverables: audit.deliverables.slice(0, DELIVERABLES_KEPT),
       evidenceCounts: index.evidenceCounts,
     },
-    automations: schedule.items.slice(0, AUTOMATIONS_KEPT),
+    automations: schedule.items,
     logs,
   }
 }

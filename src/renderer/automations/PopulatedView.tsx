@@ -24,7 +24,7 @@ export function PopulatedView({ now, fetchedAt }: PopulatedViewProps) {
   const isLive = useMonitorState((state) => state.liveCallout)
   const actionError = useMonitorState((state) => state.actionError)
   const { snapshot, drafts, core, rows } = now
-  const { schedule, automations } = snapshot
+  const { schedule } = snapshot
 
   return (
     <Page
@@ -49,12 +49,6 @@ export function PopulatedView({ now, fetchedAt }: PopulatedViewProps) {
       )}
       <DraftNotes drafts={drafts} />
       <MonitorToolbar now={now} />
-      {schedule.total > automations.length && (
-        <Note action={<Button onClick={() => actions.openRegistryEditor()}>Open registry</Button>}>
-          Showing the first {automations.length} of {schedule.total} registry rows — open the
-          registry for the rest.
-        </Note>
-      )}
       <AutomationRows now={now} />
       <AutomationsRecentRunsPanel core={core} />
     </Page>

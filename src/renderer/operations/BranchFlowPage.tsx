@@ -26,7 +26,7 @@ export function BranchFlowPage() {
       </Page>
     )
   }
-  const { branches, current, dirty, dirtyFiles, lastCommit, flow } = shown
+  const { branches, current, dirty, dirtyCount, dirtyFiles, lastCommit, flow } = shown
   const report = readBranchFlow(flow)
   return (
     <Page className="stack">
@@ -77,6 +77,11 @@ export function BranchFlowPage() {
             'No commits yet'
           )}
         </p>
+        {dirtyCount > dirtyFiles.length && (
+          <p className={styles.summary}>
+            The first {dirtyFiles.length} of {dirtyCount} changed files:
+          </p>
+        )}
         {dirtyFiles.length > 0 && (
           <ul className={classNames('file-list compact', styles.files)}>
             {dirtyFiles.map((line) => (

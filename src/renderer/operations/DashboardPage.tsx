@@ -13,7 +13,8 @@ import { readDashboard } from './dashboard-rows.ts'
 export function DashboardPage() {
   const shown = useWorkbench(({ snapshot }) => snapshot && readDashboard(snapshot))
   if (!shown) return null
-  const { branch, workingTree, automations, critical, systems, issues, freshness } = shown
+  const { branch, workingTree, automations, critical, systems, issues, moreIssues, freshness } =
+    shown
   return (
     <Page className={classNames('content-grid', styles.grid)}>
       <CoreNotice />
@@ -44,6 +45,11 @@ export function DashboardPage() {
 
       <TitledPanel title="Needs Attention" className={styles.half}>
         <TitledItemList items={issues} empty="No issues surfaced by Orrelin OS." />
+        {moreIssues > 0 && (
+          <p className={styles.none}>
+            {moreIssues} more, in the details of each job on Automations
+          </p>
+        )}
       </TitledPanel>
       <TitledPanel title="Freshness" className={styles.half}>
         <TitledItemList

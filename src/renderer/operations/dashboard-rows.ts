@@ -18,6 +18,7 @@ export function readDashboard({ branches, kelvo, ops }: SnapshotRecord) {
     critical: ops.summary.critical,
     systems: ops.systems,
     issues: issueRows(ops.issues),
+    moreIssues: Math.max(0, ops.issues.length - SHOWN_ISSUES),
     freshness: freshnessRows(kelvo.freshness),
   }
 }
@@ -29,12 +30,10 @@ function branchTile({ repository, current }: BranchSnapshot): Tile {
   return { value: current || 'unknown', tone: current === 'staging' ? 'ok' : 'warn' }
 }
 
-function workingTreeTile({ repository, dirty, dirtyFiles }: BranchSnapshot): Tile {
+function workingTreeTile({ repository, dirty, dirtyCount }: BranchSnapshot): Tile {
   if (repository === 'none') return { value: 'not tracked', tone: 'neutral' }
   if (repository === 'unreadable') return { value: 'unknown', tone: 'warn' }
-  return dirty
-    ? { value: `${dirtyFiles.length} changed`, tone: 'warn' }
-    : { value: 'clean', tone: 'ok' }
+  return dirty ? { value: `${dirtyCount} changed`, tone: 'warn' } : { value: 'clean', tone: 'ok' }
 }
 
 export function issueRows(issues: readonly OpsIssue[]): TitledItem[] {

@@ -1,6 +1,6 @@
 import type { CommandLogRow, InvalidRow } from '../application/command-log.ts'
 import type { MappedRoot, WorkspaceMapSnapshot } from '../files/types.ts'
-import type { ScheduleKind } from '../schedules/types.ts'
+import type { CronSchedule } from '../schedules/types.ts'
 import type { WorkspaceRegistry } from '../workspaces/types.ts'
 
 /** One line of the Core's run feed. Fields that its writers add travel along. */
@@ -15,15 +15,21 @@ export interface RunEvent {
   rc?: number | null
   /** The run's log, an absolute path. */
   log?: string | null
+  /** Only its name resembles that of the job: it may be another's run. */
+  isGuess?: boolean
   [extra: string]: unknown
 }
 
-export interface ScheduleItem {
+export interface FeedEvent extends RunEvent {
+  /** Names of the listed jobs whose run it is. */
+  jobs: string[]
+}
+
+export interface ScheduleItem extends CronSchedule {
   /** Several items may share a name. */
   name: string
   agent: string
   schedule: string
-  kind: ScheduleKind
   nextFireMs: number | null
   purpose: string
   /** Only items of the audited inventory carry the status and the machine. */
@@ -40,8 +46,8 @@ export interface ScheduleSummary {
   items: ScheduleItem[]
   source: 'inventory' | 'registry'
   generatedAt: string | null
-  /** The newest first. */
-  events: RunEvent[]
+  /** The newest of the feed, newest first. */
+  events: FeedEvent[]
 }
 
 export interface FreshnessRow {
@@ -203,7 +209,9 @@ export interface BranchSnapshot {
   /** Empty on a detached head. */
   current: string
   dirty: boolean
-  /** Lines of git's short status. */
+  /** How many files changed. */
+  dirtyCount: number
+  /** The first lines of git's short status. */
   dirtyFiles: string[]
   lastCommit: { sha: string | null; message: string; committedAt: string }
   /** Whatever the Core's own script reports: readers check the fields they use. */

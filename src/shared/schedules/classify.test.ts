@@ -13,20 +13,39 @@ test.each([
   ['manual, normally 07:00 daily', null, 'manual'],
   ['7:30 sharp', null, 'other'],
   ['hourly', null, 'other'],
+  ['every 0 min', null, 'other'],
+  ['every 99999999999999999 min', null, 'other'],
   ['', null, 'other'],
 ])('the schedule "%s" is %s, %s', (text, cron, kind) => {
-  expect(classifySchedule(text)).toEqual({ cron, kind })
+  expect(classifySchedule(text)).toMatchObject({ cron, kind })
+})
+
+test.each([
+  [1, '*/1 * * * *'],
+  [20, '*/20 * * * *'],
+  [45, null],
+  [60, '0 * * * *'],
+  [90, null],
+  [120, '0 */2 * * *'],
+  [1440, '0 0 * * *'],
+  [2880, null],
+])('cron says an interval of %i minutes as %s', (everyMinutes, cron) => {
+  const schedule = { cron, kind: 'human', everyMinutes }
+  expect(classifySchedule(`every ${everyMinutes} min`)).toEqual(schedule)
+  expect(classifyTrigger(`every ${everyMinutes * 60}s`)).toEqual(schedule)
 })
 
 test.each([
   ['every 600s', '*/10 * * * *', 'human'],
   ['every 30 s', '*/1 * * * *', 'human'],
   ['every 90s', '*/2 * * * *', 'human'],
-  ['calendar: 7:00,18:30', '0 7 * * *', 'human'],
-  ['calendar: weekday(1-5) 6:15', '15 6 * * *', 'human'],
+  ['calendar: 7:00,18:30', '0 7 * * *\n30 18 * * *', 'human'],
+  ['calendar: weekday(1) 7:00', '0 7 * * 1', 'human'],
+  ['calendar: weekday(Mon-Fri) 6:15', '15 6 * * 1-5', 'human'],
+  ['calendar: weekday(0) 7:00, weekday(3, 5) 8:00', '0 7 * * 0\n0 8 * * 3,5', 'human'],
   ['always-on (KeepAlive)', null, 'always'],
   ['0 6 * * * (launchd)', '0 6 * * *', 'cron'],
   ['every 5 minutes', '*/5 * * * *', 'human'],
 ])('the trigger "%s" is %s, %s', (text, cron, kind) => {
-  expect(classifyTrigger(text)).toEqual({ cron, kind })
+  expect(classifyTrigger(text)).toMatchObject({ cron, kind })
 })

@@ -22,6 +22,7 @@ test.each([
   ['0 25 * * *', '2026-01-02 00:00', null],
   ['0 7 * *', '2026-01-02 00:00', null],
   ['0 0 7 * * *', '2026-01-02 00:00', null],
+  ['0 7 * * *\n30 18 * * *', '2026-01-02 08:00', '2026-01-02 18:30'],
 ])('%s after %s fires at %s', (cron, from, expected) => {
   expect(nextCronFire(cron, local(from))).toEqual(expected && local(expected))
 })

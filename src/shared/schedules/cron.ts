@@ -60,10 +60,19 @@ function readCron(expression: string): CronFields | null {
   }
 }
 
+/** A schedule with several lines fires at the times of each. */
+function readCrontab(text: string): CronFields[] {
+  return text.split('\n').flatMap((line) => readCron(line) ?? [])
+}
+
 /** The first fire after the minute of `from`, in local time; null when none is within a year. */
-export function nextCronFire(expression: string, from: Date): Date | null {
-  const cron = readCron(expression)
-  return cron && nextFire(cron, from)
+export function nextCronFire(crontab: string, from: Date): Date | null {
+  return earliestFire(readCrontab(crontab), from)
+}
+
+function earliestFire(crons: CronFields[], from: Date): Date | null {
+  const fires = crons.flatMap((cron) => nextFire(cron, from) ?? [])
+  return fires.sort((a, b) => a.getTime() - b.getTime())[0] ?? null
 }
 
 function nextFire(cron: CronFields, from: Date): Date | null {
@@ -87,14 +96,13 @@ const LOOK_BACKS_MS = [3 * 3_600_000, 26 * 3_600_000, 8 * DAY_MS]
 const LOOK_BACK_STEPS = 500
 
 /** The latest fire at or before `now`, as far as eight days back. */
-export function findLastExpectedFire(expression: string, now: number): number | null {
-  const cron = readCron(expression)
-  if (!cron) return null
+export function findLastExpectedFire(crontab: string, now: number): number | null {
+  const crons = readCrontab(crontab)
   for (const lookBack of LOOK_BACKS_MS) {
     let last: number | null = null
     let from = new Date(now - lookBack)
     for (let step = 0; step < LOOK_BACK_STEPS; step += 1) {
-      const fire = nextFire(cron, from)
+      const fire = earliestFire(crons, from)
       if (!fire || fire.getTime() > now) break
       last = fire.getTime()
       from = fire

@@ -1,5 +1,5 @@
 import { classifySchedule } from './classify.ts'
-import { nextCronFire } from './cron.ts'
+import { nextFireMs } from './next-fire.ts'
 import {
   parseAutomations,
   type RegistryLayout,
@@ -80,7 +80,7 @@ function unparsedSchedules(text: string, now: Date): string[] {
   return parseAutomations(text)
     .map(({ schedule }) => schedule)
     .filter((schedule) => {
-      const { cron, kind } = classifySchedule(schedule)
-      return kind !== 'manual' && !(cron && nextCronFire(cron, now))
+      const times = classifySchedule(schedule)
+      return times.kind !== 'manual' && nextFireMs(times, now) === null
     })
 }

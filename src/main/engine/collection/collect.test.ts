@@ -3,11 +3,11 @@ import { mkdirSync, symlinkSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createTestCore } from '../core/test-core.ts'
-import { collectModel } from './collect.ts'
+import { createCollector } from './collect.ts'
 import { parseDecisionQueue, parsePriorities, readOutreach } from './documents.ts'
 import { buildFreshness } from './freshness.ts'
 import { readHeartbeat } from './repositories.ts'
-import { attachRuns, readRunEvents } from './runs.ts'
+import { attachRuns, createRunFeed } from './runs.ts'
 import { buildSchedule } from './schedule.ts'
 
 const NOW = new Date(2026, 0, 2, 8, 29)
@@ -34,7 +34,7 @@ test('joins each automation with its newest run, whatever the feed calls it', ()
       '{"ts":"2026-01-01T05:00:00Z","label":"daily-dig',
     ].join('\n'),
   })
-  const schedule = attachRuns(frame, buildSchedule(frame, NOW), readRunEvents(frame))
+  const schedule = attachRuns(frame, buildSchedule(frame, NOW), createRunFeed(frame)(), NOW)
   expect(schedule.items.map(({ name, lastRun }) => [name, lastRun?.ts])).toEqual([
     ['bravik-daily-digest', '2026-01-01T03:00:00Z'],
     ['Leads', '2026-01-01T02:00:00Z'],
@@ -180,7 +180,7 @@ test('counts the commits of the repositories beside the Core once each', async (
 })
 
 test('an empty Core gives a whole model', async () => {
-  expect(await collectModel(createTestCore({}), NOW)).toMatchObject({
+  expect(await createCollector(createTestCore({}))(NOW)).toMatchObject({
     schedule: { total: 0, items: [], events: [] },
     priorities: { exists: false },
     decisions: { exists: false },

@@ -5,16 +5,23 @@ import { parseDecisionQueue, parsePriorities, readOutreach, recentHandoffs } fro
 import { buildFreshness } from './freshness.ts'
 import { describeMachine } from './machine.ts'
 import { readHeartbeat } from './repositories.ts'
-import { attachRuns, readRunEvents } from './runs.ts'
+import { attachRuns, createRunFeed, type RunFeed } from './runs.ts'
 import { buildSchedule } from './schedule.ts'
 
+/** What a collector has read of the Core's run feed, it needn't read again. */
+export function createCollector(frame: EngineFrame) {
+  const readRuns = createRunFeed(frame)
+  return (now = new Date()) => collectModel(frame, readRuns(), now)
+}
+
 /** Missing and malformed files give empty parts, never a failure. */
-export async function collectModel(
+async function collectModel(
   frame: EngineFrame,
-  now = new Date(),
+  runs: RunFeed,
+  now: Date,
 ): Promise<EngineSnapshotModel> {
   const heartbeat = readHeartbeat(frame)
-  const schedule = attachRuns(frame, buildSchedule(frame, now), readRunEvents(frame))
+  const schedule = attachRuns(frame, buildSchedule(frame, now), runs, now)
   const freshness = buildFreshness(frame, now)
   const stale = freshness.filter((row) => row.stale).length
   return {

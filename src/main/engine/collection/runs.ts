@@ -1,73 +1,90 @@
-import { scriptNames, withoutAgentPrefix } from '../../../shared/automations/job-names.ts'
-import { hyphenate } from '../../../shared/hyphenate.ts'
 import type { RunEvent, ScheduleItem, ScheduleSummary } from '../../../shared/operations/types.ts'
-import { isRecord } from '../../../shared/values.ts'
-import { safeReadJsonlTail } from '../../application/json-lines.ts'
+import { nextFireMs } from '../../../shared/schedules/next-fire.ts'
+import { parseRecord, text } from '../../../shared/values.ts'
+import { followLines } from '../../application/follow-lines.ts'
 import { resolveReference } from '../automation-index/references.ts'
 import type { EngineFrame } from '../core/frame.ts'
+import { findRunOwners, type Run } from './run-owners.ts'
 
-const EVENTS_READ = 500
 const EVENTS_KEPT = 80
 
-/** The newest events of the feed that the Core's job runner writes, newest first. */
-export function readRunEvents(frame: EngineFrame): RunEvent[] {
-  const rows = safeReadJsonlTail(frame.locate('orrelin-mind/runtime/kelvo/runs.jsonl'), EVENTS_READ)
-  return rows.flatMap((row) => readEvent(frame, row) ?? []).sort((a, b) => b.tMs - a.tMs)
+export interface RunFeed {
+  /** The newest of all, newest first. */
+  recent: Run[]
+  /** The last run under each set of names, however long ago. */
+  latest: Run[]
 }
 
-function readEvent(frame: EngineFrame, row: unknown): RunEvent | null {
-  if (!isRecord(row) || typeof row.ts !== 'string' || typeof row.label !== 'string') return null
-  const { ts, label } = row
-  const tMs = Date.parse(ts)
-  if (Number.isNaN(tMs) || !label) return null
-  // Jobs run in the Core and may name their log as seen from there.
-  const log = typeof row.log === 'string' ? resolveReference(frame, row.log) : null
-  return { ...row, ts, label, tMs, log }
+/** Reads the feed that the Core's job runner writes. It grows for years, so only news is read. */
+export function createRunFeed(frame: EngineFrame): () => RunFeed {
+  let recent: Run[] = []
+  let latest = new Map<string, Run>()
+  const readOn = followLines({
+    startAnew() {
+      recent = []
+      latest = new Map()
+    },
+    take(line) {
+      const run = readRun(line)
+      if (!run) return false
+      const { tMs, key } = run
+      if (tMs >= (latest.get(key)?.tMs ?? tMs)) latest.set(key, run)
+      const place = recent.findIndex((other) => other.tMs <= tMs)
+      recent.splice(place < 0 ? recent.length : place, 0, run)
+      if (recent.length > EVENTS_KEPT) recent.pop()
+      return true
+    },
+  })
+  return () => {
+    readOn(frame.locate('orrelin-mind/runtime/kelvo/runs.jsonl'))
+    return { recent, latest: [...latest.values()].sort((a, b) => b.tMs - a.tMs) }
+  }
 }
 
-/** Joins each item with its latest run. Feed and registry name a job differently, so names are compared loosely. */
+function readRun(line: string): Run | null {
+  const row = parseRecord(line)
+  if (typeof row?.ts !== 'string' || typeof row.label !== 'string' || !row.label) return null
+  const tMs = Date.parse(row.ts)
+  if (Number.isNaN(tMs)) return null
+  const names = [row.labelSlug, row.label, row.commandSlug, row.command].map(text)
+  return { row, tMs, names, key: names.join('\n') }
+}
+
+/** Joins each item with its last run, and tells of each event whose run it is. */
 export function attachRuns(
   frame: EngineFrame,
   schedule: ScheduleSummary,
-  events: RunEvent[],
+  { recent, latest }: RunFeed,
+  now: Date,
 ): ScheduleSummary {
-  const prefixes = frame.site.launchdLabelPrefixes.filter((prefix) => typeof prefix === 'string')
-  const slug = (name: unknown) => jobSlug(name, prefixes)
-  const latest = new Map<string, RunEvent>()
-  for (const event of events) {
-    const keys = [event.labelSlug, event.commandSlug, slug(event.label), slug(event.command)]
-    for (const key of keys) {
-      if (key && typeof key === 'string' && !latest.has(key)) latest.set(key, event)
+  const owners = findRunOwners(frame, schedule.items, latest)
+  const describe = ({ row, tMs, key }: Run): RunEvent => ({
+    ...row,
+    ts: text(row.ts),
+    label: text(row.label),
+    tMs,
+    rc: typeof row.rc === 'number' ? row.rc : null,
+    // Jobs run in the Core and may name their log as seen from there.
+    log: resolveReference(frame, text(row.log)),
+    isGuess: owners.get(key)?.isGuess ?? false,
+  })
+  const lastRuns = new Map<ScheduleItem, Run>()
+  for (const run of latest) {
+    for (const item of owners.get(run.key)?.items ?? []) {
+      if (!lastRuns.has(item)) lastRuns.set(item, run)
     }
   }
   return {
     ...schedule,
-    events: events.slice(0, EVENTS_KEPT),
-    items: schedule.items.map((item) => ({ ...item, lastRun: findRun(item, latest, slug) })),
+    events: recent.map((run) => ({
+      ...describe(run),
+      jobs: owners.get(run.key)?.items.map(({ name }) => name) ?? [],
+    })),
+    items: schedule.items.map((item) => {
+      const run = lastRuns.get(item)
+      if (!run) return item
+      const fires = item.everyMinutes ? nextFireMs(item, now, run.tMs) : item.nextFireMs
+      return { ...item, lastRun: describe(run), nextFireMs: fires }
+    }),
   }
-}
-
-function findRun(
-  item: ScheduleItem,
-  latest: Map<string, RunEvent>,
-  slug: (name: unknown) => string,
-): RunEvent | null {
-  const name = slug(item.name)
-  const scripts = scriptNames(item.purpose).map(slug)
-  const purpose = slug(item.purpose)
-  for (const candidate of new Set([name, withoutAgentPrefix(name), ...scripts])) {
-    if (!candidate) continue
-    const exact = latest.get(candidate)
-    if (exact) return exact
-    for (const [key, event] of latest) {
-      if (purpose.includes(key) || candidate.includes(key) || key.includes(candidate)) return event
-    }
-  }
-  return null
-}
-
-function jobSlug(name: unknown, prefixes: string[]): string {
-  const lower = typeof name === 'string' ? name.toLowerCase() : ''
-  const prefix = prefixes.find((start) => start && lower.startsWith(start.toLowerCase())) ?? ''
-  return hyphenate(lower.slice(prefix.length))
 }

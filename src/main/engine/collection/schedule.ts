@@ -1,7 +1,7 @@
 import type { ScheduleItem, ScheduleSummary } from '../../../shared/operations/types.ts'
 import { classifySchedule, classifyTrigger } from '../../../shared/schedules/classify.ts'
-import { nextCronFire } from '../../../shared/schedules/cron.ts'
 import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
+import { nextFireMs } from '../../../shared/schedules/next-fire.ts'
 import { parseAutomations } from '../../../shared/schedules/registry-table.ts'
 import { record, text } from '../../../shared/values.ts'
 import { readJson, readText } from '../../application/files.ts'
@@ -20,13 +20,13 @@ function fromInventory(frame: EngineFrame, now: Date): ScheduleSummary | null {
     .filter((row) => text(row.id) && text(row.machine) && row.machine !== 'none')
     .map((row): ScheduleItem => {
       const trigger = text(row.trigger)
-      const { cron, kind } = classifyTrigger(trigger)
+      const times = classifyTrigger(trigger)
       return {
         name: text(row.name) || text(row.id),
         agent: text(row.owningAgent) || text(row.agent),
-        schedule: trigger || kind,
-        kind,
-        nextFireMs: nextFireMs(cron, now),
+        schedule: trigger || times.kind,
+        ...times,
+        nextFireMs: nextFireMs(times, now),
         purpose: [row.machine, row.transport, row.notes].map(text).filter(Boolean).join(' · '),
         coreStatus: text(row.status) || 'unknown',
         machine: text(row.machine),
@@ -41,22 +41,18 @@ function fromInventory(frame: EngineFrame, now: Date): ScheduleSummary | null {
 function fromRegistry(frame: EngineFrame, now: Date): ScheduleSummary {
   const rows = parseAutomations(readText(automationRegistryFile(frame)))
   const items = rows.map((row): ScheduleItem => {
-    const { cron, kind } = classifySchedule(row.schedule)
+    const times = classifySchedule(row.schedule)
     return {
       name: row.name,
       agent: row.agent,
       schedule: stripInlineMarkdown(row.schedule),
-      kind,
-      nextFireMs: nextFireMs(cron, now),
+      ...times,
+      nextFireMs: nextFireMs(times, now),
       purpose: row.purpose,
       lastRun: null,
     }
   })
   return summarise(items, 'registry', null)
-}
-
-function nextFireMs(cron: string | null, now: Date): number | null {
-  return cron ? (nextCronFire(cron, now)?.getTime() ?? null) : null
 }
 
 function summarise(

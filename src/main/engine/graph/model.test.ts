@@ -3,7 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { ScheduleItem } from '../../../shared/operations/types.ts'
-import { collectModel } from '../collection/collect.ts'
+import { createCollector } from '../collection/collect.ts'
 import { createTestCore } from '../core/test-core.ts'
 import { buildOrrelinGraphModel } from './model.ts'
 import { discoverGraphSkills } from './skills.ts'
@@ -13,7 +13,7 @@ const CONFIG = 'orrelin-mind/runtime/kelvo/constellation-config.json'
 
 async function graphOf(files: Record<string, string>, items: Partial<ScheduleItem>[] = []) {
   const frame = createTestCore(files)
-  const model = await collectModel(frame)
+  const model = await createCollector(frame)()
   const schedule = items.map((item) => ({
     agent: '',
     schedule: '',
@@ -98,7 +98,7 @@ test('commits are ordered by moment, whatever their offsets', async () => {
       },
     )
   }
-  const { meta } = buildOrrelinGraphModel(frame, loadSubbuckets(''), await collectModel(frame))
+  const { meta } = buildOrrelinGraphModel(frame, loadSubbuckets(''), await createCollector(frame)())
   expect(meta?.activity).toMatchObject([
     { repo: 'late', host: 'mac', subject: '</script> | b' },
     { repo: 'early' },

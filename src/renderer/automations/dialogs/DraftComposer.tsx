@@ -116,10 +116,13 @@ export function AutomationDraftComposer(props: DraftComposerProps) {
           disabled={isSaving}
           onChange={(picker) => change({ schedule: { picker, written: null } })}
         />
-        <ParseNote isWarning={parsed.isWarning}>
-          <code title="Saved schedule value">{schedule || '‹empty›'}</code> {parsed.text}
-        </ParseNote>
-        {errors.schedule && schedule && <p className={styles.error}>{errors.schedule}</p>}
+        {errors.schedule && schedule ? (
+          <p className={styles.error}>{errors.schedule}</p>
+        ) : (
+          <ParseNote isWarning={parsed.isWarning}>
+            <code title="Saved schedule value">{schedule || '‹empty›'}</code> {parsed.text}
+          </ParseNote>
+        )}
         <details className={styles.formats}>
           <summary>Schedule formats</summary>
           <ul>

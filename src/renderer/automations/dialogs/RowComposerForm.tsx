@@ -11,6 +11,7 @@ import { AgentChoice, ComposerField, ParseNote } from './ComposerParts.tsx'
 import { describeRowRoute, describeRowSchedule } from './composer-notes.ts'
 import { registryRowOf } from './row-form.ts'
 import { SchedulePicker } from './SchedulePicker.tsx'
+import { intervalProblem } from './schedule-form.ts'
 import type { useRowComposer } from './use-row-composer.ts'
 
 interface RowComposerFormProps {
@@ -33,6 +34,7 @@ export function RowComposerForm({ composer, isLeaving, onClose }: RowComposerFor
   const row = registryRowOf(form)
   const table = registry && findRegistryTableLayout(registry.content)
   const schedule = describeRowSchedule(row.schedule, new Date())
+  const problem = intervalProblem(form.schedule)
   const shown = { ...row, name: row.name || '‹name›', schedule: row.schedule || '‹schedule›' }
 
   return (
@@ -67,9 +69,13 @@ export function RowComposerForm({ composer, isLeaving, onClose }: RowComposerFor
           disabled={isBusy}
           onChange={(picker) => change({ schedule: { picker, written: null } })}
         />
-        <ParseNote isWarning={schedule.isWarning}>
-          <code title="Raw Schedule cell">{row.schedule || '‹empty›'}</code> {schedule.text}
-        </ParseNote>
+        {problem ? (
+          <p className={styles.error}>{problem}</p>
+        ) : (
+          <ParseNote isWarning={schedule.isWarning}>
+            <code title="Raw Schedule cell">{row.schedule || '‹empty›'}</code> {schedule.text}
+          </ParseNote>
+        )}
       </ComposerField>
       <ComposerField label="Agent" hint="— writes the Agent cell for routing">
         <AgentChoice

@@ -1,5 +1,5 @@
 import { classifySchedule } from '../../../shared/schedules/classify.ts'
-import { nextCronFire } from '../../../shared/schedules/cron.ts'
+import { nextFireMs } from '../../../shared/schedules/next-fire.ts'
 import { SCHEDULE_FORMAT_EXAMPLES } from '../../../shared/schedules/picker.ts'
 import { formatFireDateTime } from '../model/fire-times.ts'
 import { routeAutomationOwner } from '../model/owner-routes.ts'
@@ -10,38 +10,43 @@ interface ComposerNote {
 }
 
 function readSchedule(schedule: string, now: Date) {
-  const { cron, kind } = classifySchedule(schedule)
-  const next = cron ? nextCronFire(cron, now) : null
-  return { cron, kind, next: next && formatFireDateTime(next.getTime()) }
+  const times = classifySchedule(schedule)
+  const next = nextFireMs(times, now)
+  const { cron, kind, everyMinutes } = times
+  return {
+    kind,
+    times: cron ? `cron ${cron}` : everyMinutes && `every ${everyMinutes} minutes`,
+    next: next && formatFireDateTime(next),
+  }
 }
 
 export function describeDraftSchedule(schedule: string, now: Date): ComposerNote {
-  const { cron, kind, next } = readSchedule(schedule, now)
+  const { kind, times, next } = readSchedule(schedule, now)
   if (kind === 'manual') {
     return { text: 'Manual; never scheduled, it would run only when triggered.' }
   }
   if (next) {
     return {
-      text: `Parses as cron ${cron}. Once the scheduler ships, the next run would be ${next}.`,
+      text: `Parses as ${times}. Once the scheduler ships, the next run would be ${next}.`,
     }
   }
   return {
-    text: cron
-      ? `Recognized as cron ${cron}, but no fire time results from it.`
+    text: times
+      ? `Recognized as ${times}, but no fire time results from it.`
       : `This schedule will not parse. Supported: ${SCHEDULE_FORMAT_EXAMPLES}.`,
     isWarning: true,
   }
 }
 
 export function describeRowSchedule(schedule: string, now: Date): ComposerNote {
-  const { cron, kind, next } = readSchedule(schedule, now)
+  const { kind, times, next } = readSchedule(schedule, now)
   if (kind === 'manual') {
     return { text: 'Parses as manual — never scheduled, runs only when you trigger it.' }
   }
-  if (next) return { text: `Parses as cron ${cron} — next fire ${next}.` }
+  if (next) return { text: `Parses as ${times} — next fire ${next}.` }
   return {
-    text: cron
-      ? `Recognized as cron ${cron}, but no fire time results — this row will land in Unscheduled.`
+    text: times
+      ? `Recognized as ${times}, but no fire time results — this row will land in Unscheduled.`
       : `Will not parse — this row will land in Unscheduled. Supported: ${SCHEDULE_FORMAT_EXAMPLES}.`,
     isWarning: true,
   }

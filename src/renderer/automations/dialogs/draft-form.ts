@@ -10,7 +10,7 @@ import {
 import { mergeTexts } from '../../../shared/text-difference.ts'
 import { kelvoOS } from '../../bridge.ts'
 import type { DraftRequest } from '../state/monitor-state.ts'
-import { openSchedule, type ScheduleForm, scheduleText } from './schedule-form.ts'
+import { intervalProblem, openSchedule, type ScheduleForm, scheduleText } from './schedule-form.ts'
 
 export interface DraftForm {
   name: string
@@ -53,7 +53,8 @@ export function checkDraft(
     schedule:
       schedule === ''
         ? 'Pick a schedule.'
-        : tooLong('Schedule', schedule, MAX_AUTOMATION_SCHEDULE_LENGTH),
+        : (intervalProblem(form.schedule) ??
+          tooLong('Schedule', schedule, MAX_AUTOMATION_SCHEDULE_LENGTH)),
     prompt: tooLong('Prompt', form.prompt, MAX_AUTOMATION_PROMPT_LENGTH),
     purpose: tooLong('Purpose', form.purpose, MAX_AUTOMATION_PURPOSE_LENGTH),
   }

@@ -9,7 +9,7 @@ import { parseJson, record } from '../../../shared/values.ts'
 import { pageState } from '../../page-state.ts'
 import { findPersonaById } from '../model/owner-routes.ts'
 import type { RowPrefill } from '../state/monitor-state.ts'
-import { openSchedule, type ScheduleForm, scheduleText } from './schedule-form.ts'
+import { intervalProblem, openSchedule, type ScheduleForm, scheduleText } from './schedule-form.ts'
 
 export interface RowForm {
   name: string
@@ -38,11 +38,8 @@ export function registryRowOf({ name, schedule, agentId, purpose }: RowForm): Re
 }
 
 export function isRowValid(form: RowForm): boolean {
-  const { picker, written } = form.schedule
   const { name, schedule } = registryRowOf(form)
-  const isInterval = written === null && picker.mode === 'interval'
-  const hasInterval = /^\d+$/.test(picker.minutes) && Number(picker.minutes) > 0
-  return name !== '' && schedule !== '' && (!isInterval || hasInterval)
+  return name !== '' && schedule !== '' && !intervalProblem(form.schedule)
 }
 
 const AUTOMATION_COMPOSER_DRAFT_KEY = 'orrelin.automations.composer-draft'

@@ -1,3 +1,4 @@
+import { CRON_INTERVALS } from '../../../shared/schedules/classify.ts'
 import {
   DEFAULT_SCHEDULE_COMPOSER,
   formatScheduleValue,
@@ -20,4 +21,17 @@ export function openSchedule(written = '', mode?: ScheduleMode): ScheduleForm {
 
 export function scheduleText({ picker, written }: ScheduleForm): string {
   return written ?? formatScheduleValue(picker)
+}
+
+/** Why an interval that was typed can't be written. One that was there before stays. */
+export function intervalProblem({ picker, written }: ScheduleForm): string | undefined {
+  if (written !== null || picker.mode !== 'interval') return undefined
+  const minutes = Number(picker.minutes)
+  if (CRON_INTERVALS.includes(minutes)) return undefined
+  if (!(Number.isInteger(minutes) && minutes > 0)) return 'Enter a whole number of minutes.'
+  const near = [
+    CRON_INTERVALS.findLast((interval) => interval < minutes),
+    CRON_INTERVALS.find((interval) => interval > minutes),
+  ]
+  return `Cron can’t run a job every ${minutes} minutes. Take ${near.filter(Boolean).join(' or ')}.`
 }

@@ -3,7 +3,7 @@ import { classNames } from '../../widgets/class-names.ts'
 import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { formatFireDateTime, formatNextFireTime, formatNextRunDay } from '../model/fire-times.ts'
 import type { AutomationLateEntry } from '../model/late-runs.ts'
-import type { CoreJobs } from '../model/monitor-view.ts'
+import { type CoreJobs, runsOf } from '../model/monitor-view.ts'
 import { describeAutomationOwnerRoute, describeOwnerVia } from '../model/owner-routes.ts'
 import { type AutomationRow, describeAutomationStatus } from '../model/rows.ts'
 import { useMonitorActions } from '../state/monitor-context.ts'
@@ -97,7 +97,7 @@ export const AutomationRowCard = memo(function AutomationRowCard(props: Automati
           {lateEntry?.late && (
             <span
               className={classNames(styles.late, styles.raised)}
-              title={`Expected ~${formatFireDateTime(lateEntry.prevFireMs)}; no matching run within 15 min. Based on this row's own run-feed coverage.`}
+              title={`Due at ${formatFireDateTime(lateEntry.dueMs)}; no matching run since. Based on this row's own run-feed coverage.`}
             >
               late
             </span>
@@ -138,7 +138,7 @@ export const AutomationRowCard = memo(function AutomationRowCard(props: Automati
               isPinned={isPinned}
               isSeen={isSeen}
               lateEntry={lateEntry}
-              runMatch={core.matches.get(row.id)}
+              runs={runsOf(row, core)}
               issues={core.issues.get(row.name)}
             />
           )

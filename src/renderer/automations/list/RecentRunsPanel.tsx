@@ -1,9 +1,9 @@
 import type { KeyboardEvent } from 'react'
+import type { FeedEvent } from '../../../shared/operations/types.ts'
 import { prettifyAutomationName } from '../../../shared/schedules/display-names.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { classNames } from '../../widgets/class-names.ts'
-import type { CoreJobs } from '../model/monitor-view.ts'
-import type { RunFeedEvent } from '../model/run-matches.ts'
+import { type CoreJobs, runsOf } from '../model/monitor-view.ts'
 import { useMonitorActions, useMonitorState } from '../state/monitor-context.ts'
 import { RunLine } from './DetailParts.tsx'
 import styles from './RecentRunsPanel.module.css'
@@ -17,7 +17,8 @@ export function AutomationsRecentRunsPanel({ core }: { core: CoreJobs }) {
   const showsAll = useMonitorState((state) => state.runsShowAll)
   const filter = useMonitorState((state) => state.runsFilter)
   const isHighlighted = useMonitorState((state) => state.tourStep === 2)
-  const events = filter ? (core.matches.get(filter.rowId)?.events ?? []) : core.events
+  const filterRow = filter && core.rows.find(({ id }) => id === filter.rowId)
+  const events = filterRow ? runsOf(filterRow, core) : core.events
   const shown = filter || showsAll ? events : events.slice(0, RUNS_SHOWN)
 
   function onKeyDown(event: KeyboardEvent): void {
@@ -39,7 +40,7 @@ export function AutomationsRecentRunsPanel({ core }: { core: CoreJobs }) {
           <strong>
             {filter ? `${events.length} of ${core.events.length}` : core.events.length}
           </strong>
-          <small>from your Core's run feed</small>
+          <small>newest in your Core's run feed</small>
         </button>
         {filter && (
           <Button title="Clear this filter (Esc)" onClick={clearRunsFilter}>
@@ -76,10 +77,10 @@ export function AutomationsRecentRunsPanel({ core }: { core: CoreJobs }) {
   )
 }
 
-function RunRow({ event, core }: { event: RunFeedEvent; core: CoreJobs }) {
+function RunRow({ event, core }: { event: FeedEvent; core: CoreJobs }) {
   const { revealRow } = useMonitorActions()
   const label = prettifyAutomationName(event.label)
-  const row = core.rowOfEvent.get(event)
+  const row = core.rows.find(({ name }) => event.jobs.includes(name))
   const jump = row && `Jump to ${row.displayName}`
   return (
     <li className={event.rc ? styles.failed : undefined}>

@@ -1,11 +1,10 @@
 import { useEffect } from 'react'
-import type { OpsIssue } from '../../../shared/operations/types.ts'
+import type { FeedEvent, OpsIssue } from '../../../shared/operations/types.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { formatFireDateTime } from '../model/fire-times.ts'
 import type { AutomationLateEntry } from '../model/late-runs.ts'
 import { describeAutomationOwnerRoute } from '../model/owner-routes.ts'
 import type { AutomationRow } from '../model/rows.ts'
-import { NO_RUNS, type RunMatch } from '../model/run-matches.ts'
 import { useMonitorActions } from '../state/monitor-context.ts'
 import {
   CopyNameButton,
@@ -28,13 +27,14 @@ interface RegistryAutomationDetailProps {
   isPinned: boolean
   isSeen: boolean
   lateEntry?: AutomationLateEntry
-  runMatch?: RunMatch
+  /** The newest first. */
+  runs: readonly FeedEvent[]
   issues?: readonly OpsIssue[]
 }
 
 /** Everything known of one of the Core's jobs. */
 export function RegistryAutomationDetail(props: RegistryAutomationDetailProps) {
-  const { row, isPinned, isSeen, lateEntry, runMatch = NO_RUNS, issues = [] } = props
+  const { row, isPinned, isSeen, lateEntry, runs, issues = [] } = props
   const actions = useMonitorActions()
   const isFailed = row.status === 'failed'
   const issuesId = `${row.domId}-issues`
@@ -64,7 +64,7 @@ export function RegistryAutomationDetail(props: RegistryAutomationDetailProps) {
         <OwnerFilterButton row={row} />
       </DetailBlock>
       <DetailBlock title="Run history">
-        <RunHistory row={row} runMatch={runMatch} />
+        <RunHistory row={row} runs={runs} />
       </DetailBlock>
       {issues.length > 0 && (
         <DetailBlock title={`Issues (${issues.length})`} id={issuesId}>
@@ -108,32 +108,34 @@ function describeNextFire({ nextFireMs, kind }: AutomationRow): string {
   return kind === 'always' ? 'Runs all the time.' : 'No next fire could be computed.'
 }
 
-function describeLastFire({ prevFireMs, hasRunSince, late }: AutomationLateEntry): string {
-  const outcome = late
-    ? 'no matching run since (late)'
-    : hasRunSince
-      ? 'a matching run followed'
-      : 'inside the 15-minute grace window'
-  return `Last expected fire ${formatFireDateTime(prevFireMs)} — ${outcome}`
+function describeLastFire({ dueMs, hasRunSince, late }: AutomationLateEntry): string {
+  const time = formatFireDateTime(dueMs)
+  if (late) return `Late since ${time} — no matching run has followed.`
+  return hasRunSince
+    ? `Last expected fire ${time} — it ran.`
+    : `Due at ${time} — late only after 15 minutes.`
 }
 
-function RunHistory({ row, runMatch }: { row: AutomationRow; runMatch: RunMatch }) {
+function RunHistory({ row, runs }: { row: AutomationRow; runs: readonly FeedEvent[] }) {
   const { showRunsOf } = useMonitorActions()
   const { displayName, lastRun, status } = row
-  const events = runMatch.events.slice(0, RUNS_SHOWN)
-  if (events.length > 0) {
-    const failing = status === 'failed' && events.find(({ rc }) => rc)
+  const guessNote = lastRun?.isGuess && (
+    <p>Matched by label similarity — may include sibling jobs.</p>
+  )
+  if (runs.length > 0) {
+    const shown = runs.slice(0, RUNS_SHOWN)
+    const failing = status === 'failed' && shown.find(({ rc }) => rc)
     return (
       <>
         <ul className={styles.runs}>
-          {events.map((event, index) => (
+          {shown.map((event, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two runs may end at the same time.
             <li key={`${event.ts} ${index}`}>
               <RunLine run={event} label={displayName} isFailing={event === failing} />
             </li>
           ))}
         </ul>
-        {runMatch.fuzzy && <p>Matched by label similarity — may include sibling jobs.</p>}
+        {guessNote}
         <Button onClick={() => showRunsOf(row)}>Show in Recent runs</Button>
       </>
     )
@@ -149,6 +151,7 @@ function RunHistory({ row, runMatch }: { row: AutomationRow; runMatch: RunMatch 
       {lastRun.label !== row.name && (
         <p>Matched run event “{lastRun.label}” — older than the visible feed.</p>
       )}
+      {guessNote}
     </>
   )
 }

@@ -34,8 +34,7 @@ export function writeHealthDigest(
       return `(${exit}${age})${isFailureAcknowledged(acks, row) ? ' [seen]' : ''}`
     }),
     ...section('Late:', lateRows, (row) => {
-      const expected = lateEntries.get(row.id)?.prevFireMs
-      return `(expected ${formatFireDateTime(expected)})`
+      return `(since ${formatFireDateTime(lateEntries.get(row.id)?.dueMs)})`
     }),
     ...section('Next hour:', nextUp, (row) => {
       return `at ${formatNextFireTime(row.nextFireMs, row.status)}`

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { WorkspaceAutomation } from '../../../shared/automations/types.ts'
 import type { ScheduleItem } from '../../../shared/operations/types.ts'
+import { classifySchedule } from '../../../shared/schedules/classify.ts'
 import { writeHealthDigest } from './digest.ts'
 import type { Filters } from './filters.ts'
 import type { MonitorSnapshot } from './monitor-snapshot.ts'
@@ -11,21 +12,23 @@ import { markSeen, newFailures, pruneAcks, toggleSeen } from './seen-failures.ts
 const at = (time: string) => new Date(`2026-01-02T${time}`).getTime()
 const run = (time: string, label: string, rc = 0) => ({
   ts: new Date(at(time)).toISOString(),
+  tMs: at(time),
   label,
   rc,
 })
 
 function job(name: string, change: Partial<ScheduleItem> = {}): ScheduleItem {
-  const times = { schedule: '7:00 daily', kind: 'human', nextFireMs: at('23:00') } as const
+  const schedule = change.schedule ?? '7:00 daily'
+  const times = { schedule, ...classifySchedule(schedule), nextFireMs: at('23:00') }
   return { name, agent: '', purpose: '', lastRun: null, ...times, ...change }
 }
 
 const DRAFT = { id: 'idea', name: 'An idea', agent: 'lumo', schedule: '', purpose: '' }
 const DRAFTS = buildDraftAutomationRows([DRAFT as WorkspaceAutomation])
 
-function collect(automations: ScheduleItem[], events: unknown[] = []) {
-  const snapshot = { automations, issues: [], schedule: { events } } as unknown as MonitorSnapshot
-  return collectCoreJobs(snapshot)
+function collect(automations: ScheduleItem[]) {
+  const snapshot = { automations, issues: [], schedule: { events: [] } }
+  return collectCoreJobs(snapshot as unknown as MonitorSnapshot)
 }
 
 const FILTERS: Filters = {
@@ -39,69 +42,38 @@ const FILTERS: Filters = {
   lateOnly: false,
 }
 
-test('runs are told by the names of a job and its scripts, or else by resemblance', () => {
-  const core = collect(
-    [
-      job('Daily brief'),
-      job('bravik-daily-brief'),
-      job('Stock', { purpose: 'node scripts/glaze-stock.mjs' }),
-      job('Backup to the server'),
-    ],
-    [
-      run('07:00', 'ops.jobs.daily-brief'),
-      run('06:00', 'glaze-stock'),
-      run('05:00', 'backup'),
-      { label: 'no time' },
-      { ts: 'never', label: 'bad time' },
-      { ...run('04:00', 'text code'), rc: '1' },
-    ],
-  )
-  const matches = core.rows.map(({ id }) => core.matches.get(id)!)
-  expect(matches.map(({ events, fuzzy }) => [events.map(({ label }) => label), fuzzy])).toEqual([
-    [['ops.jobs.daily-brief'], false],
-    [['ops.jobs.daily-brief'], false],
-    [['glaze-stock'], false],
-    [['backup'], true],
-  ])
-  expect(core.events.map(({ rc }) => rc)).toEqual([0, 0, 0, null])
-  expect(core.rowOfEvent.get(core.events[0]!)?.name).toBe('Daily brief')
-})
-
 test('a job becomes late by the clock alone, and only when its runs are known for certain', () => {
-  const core = collect(
-    [
-      job('Brief'),
-      job('Brief again', { schedule: '7:00 daily' }),
-      job('Digest', { schedule: '0 6 * * *', kind: 'cron' }),
-      job('Failed', { lastRun: { ...run('05:00', 'failed', 2), tMs: at('05:00') } }),
-    ],
-    [run('06:05', 'digest'), run('05:00', 'brief'), run('05:00', 'failed', 2)],
-  )
+  const core = collect([
+    job('Brief', { lastRun: run('05:00', 'brief') }),
+    job('Brief again', { lastRun: { ...run('05:00', 'brief'), isGuess: true } }),
+    job('Never ran'),
+    job('Digest', { schedule: '0 6 * * *', lastRun: run('06:05', 'digest') }),
+    job('Failed', { lastRun: run('05:00', 'failed', 2) }),
+  ])
   const lateAt = (time: string) => followClock(core, at(time)).lateRows.map(({ name }) => name)
   expect(lateAt('07:15')).toEqual([])
   expect(lateAt('07:16')).toEqual(['Brief'])
   expect([...followClock(core, at('07:10')).lateEntries.values()]).toEqual([
-    { prevFireMs: at('07:00'), hasRunSince: false, late: false },
-    { prevFireMs: at('06:00'), hasRunSince: true, late: false },
+    { dueMs: at('07:00'), hasRunSince: false, late: false },
+    { dueMs: at('06:00'), hasRunSince: true, late: false },
   ])
 })
 
 test.each([
   ['*/5 * * * *', '07:01', '07:20', '07:05'],
-  ['*/15 * * * *', '07:01', '07:30', '07:15'],
   ['0 * * * *', '07:01', '08:15', '08:00'],
+  ['every 20 min', '07:01', '07:36', '07:21'],
+  ['every 90 min', '07:01', '08:46', '08:31'],
+  ['every 120 min', '07:01', '09:16', '09:01'],
 ])(
-  'a dead job due at %s stays late, since the first run it missed',
+  'a dead job due at "%s" stays late, since the first run it missed',
   (schedule, last, grace, due) => {
-    const newest = { ...run(last, 'probe'), tMs: at(last) }
-    const others = collect([job('Probe', { schedule, lastRun: newest })], [run('08:00', 'other')])
-    for (const core of [collect([job('Probe', { schedule })], [newest]), others]) {
-      const [id] = core.matches.keys()
-      const entryAt = (time: number) => followClock(core, time).lateEntries.get(id!)
-      expect(entryAt(at(grace))).toMatchObject({ late: false })
-      for (let time = at(grace) + 60_000; time < at('23:59'); time += 7 * 60_000) {
-        expect(entryAt(time)).toEqual({ prevFireMs: at(due), hasRunSince: false, late: true })
-      }
+    const core = collect([job('Probe', { schedule, lastRun: run(last, 'probe') })])
+    const entryAt = (time: number) => [...followClock(core, time).lateEntries.values()][0]
+    expect(entryAt(at(due) - 60_000)).toMatchObject({ hasRunSince: true })
+    expect(entryAt(at(grace))).toMatchObject({ late: false })
+    for (let time = at(grace) + 60_000; time < at('23:59'); time += 7 * 60_000) {
+      expect(entryAt(time)).toEqual({ dueMs: at(due), hasRunSince: false, late: true })
     }
   },
 )
@@ -114,7 +86,7 @@ test('what comes next is what runs within the hour', () => {
 })
 
 test('the list keeps its order, its scopes and what they hide', () => {
-  const failed = { ...run('05:00', 'x', 2), tMs: at('05:00') }
+  const failed = run('05:00', 'x', 2)
   const core = collect([
     job('Later', { nextFireMs: at('09:00') }),
     job('Sooner', { nextFireMs: at('08:00') }),
@@ -144,8 +116,7 @@ test('the list keeps its order, its scopes and what they hide', () => {
 
 test('a failure that was seen is new again when it recurs, and marks outlive an empty start', () => {
   const row = (time: string) => {
-    const lastRun = { ...run(time, 'x', 2), tMs: at(time) }
-    return collect([job('Sync', { lastRun })]).rows[0]!
+    return collect([job('Sync', { lastRun: run(time, 'x', 2) })]).rows[0]!
   }
   const acks = toggleSeen({}, row('05:00'), at('06:00'))
   expect(newFailures([row('05:00')], acks)).toEqual([])
@@ -159,11 +130,11 @@ test('a failure that was seen is new again when it recurs, and marks outlive an 
 
 test('the digest names what wants attention', () => {
   const now = at('07:30')
-  const lastRun = { ...run('04:30', 'sync', 2), tMs: at('04:30') }
-  const core = collect(
-    [job('Sync', { lastRun }), job('Brief'), job('Soon', { nextFireMs: at('08:00') })],
-    [run('05:00', 'brief')],
-  )
+  const core = collect([
+    job('Sync', { lastRun: run('04:30', 'sync', 2) }),
+    job('Brief', { lastRun: run('05:00', 'brief') }),
+    job('Soon', { nextFireMs: at('08:00') }),
+  ])
   const acks = markSeen({}, [core.rows[0]!], now)
   const [, ...lines] = writeHealthDigest(
     [...core.rows, ...DRAFTS],
@@ -176,7 +147,7 @@ test('the digest names what wants attention', () => {
     'Failed:',
     '  - Sync (exit 2, 3h ago) [seen]',
     'Late:',
-    expect.stringMatching(/^ {2}- Brief \(expected .*7:00.*\)$/),
+    expect.stringMatching(/^ {2}- Brief \(since .*7:00.*\)$/),
     'Next hour:',
     expect.stringMatching(/^ {2}- Soon at .*8:00/),
   ])

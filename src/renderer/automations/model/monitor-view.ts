@@ -1,4 +1,4 @@
-import type { OpsIssue } from '../../../shared/operations/types.ts'
+import type { FeedEvent, OpsIssue } from '../../../shared/operations/types.ts'
 import {
   countStatuses,
   type Filters,
@@ -9,12 +9,6 @@ import {
 import { type AutomationLateEntry, findLateEntries } from './late-runs.ts'
 import type { MonitorSnapshot } from './monitor-snapshot.ts'
 import { type AutomationRow, buildCoreAutomationRows, compareRowsByNextFire } from './rows.ts'
-import {
-  matchRunEventsToRow,
-  parseRunFeedEvents,
-  type RunFeedEvent,
-  type RunMatch,
-} from './run-matches.ts'
 import { newFailures } from './seen-failures.ts'
 
 const NEXT_UP_MS = 3_600_000
@@ -23,32 +17,21 @@ const NEXT_UP_COUNT = 3
 /** The jobs of the Core and what is known of their runs. */
 export interface CoreJobs {
   rows: readonly AutomationRow[]
-  events: readonly RunFeedEvent[]
-  /** By row id. */
-  matches: ReadonlyMap<string, RunMatch>
-  /** The first job that claims the run. */
-  rowOfEvent: ReadonlyMap<RunFeedEvent, AutomationRow>
+  events: readonly FeedEvent[]
   /** By the name of the job they are about. */
   issues: ReadonlyMap<string, readonly OpsIssue[]>
 }
 
 export function collectCoreJobs(snapshot: MonitorSnapshot | null): CoreJobs {
-  const rows = buildCoreAutomationRows(snapshot?.automations ?? [])
-  const events = parseRunFeedEvents(snapshot?.schedule.events)
-  const matches = new Map(rows.map((row) => [row.id, matchRunEventsToRow(row, events)]))
-  const rowOfEvent = new Map<RunFeedEvent, AutomationRow>()
-  for (const row of rows) {
-    for (const event of matches.get(row.id)!.events) {
-      if (!rowOfEvent.has(event)) rowOfEvent.set(event, row)
-    }
-  }
   return {
-    rows,
-    events,
-    matches,
-    rowOfEvent,
+    rows: buildCoreAutomationRows(snapshot?.automations ?? []),
+    events: snapshot?.schedule.events ?? [],
     issues: groupIssues(snapshot?.issues ?? []),
   }
+}
+
+export function runsOf(row: AutomationRow, { events }: Pick<CoreJobs, 'events'>): FeedEvent[] {
+  return events.filter(({ jobs }) => jobs.includes(row.name))
 }
 
 function groupIssues(issues: readonly OpsIssue[]): Map<string, OpsIssue[]> {
@@ -67,8 +50,8 @@ export interface MonitorTimes {
 }
 
 /** What becomes true by itself, as time goes by. */
-export function followClock({ rows, matches }: CoreJobs, now: number): MonitorTimes {
-  const lateEntries = findLateEntries(rows, matches, now)
+export function followClock({ rows }: CoreJobs, now: number): MonitorTimes {
+  const lateEntries = findLateEntries(rows, now)
   return {
     lateEntries,
     lateRows: rows.filter(({ id }) => lateEntries.get(id)?.late),

@@ -8,6 +8,7 @@ const ITEM: ScheduleItem = {
   name: 'Daily sync',
   agent: 'Hadrel',
   schedule: '7:00 daily',
+  cron: '0 7 * * *',
   kind: 'human',
   nextFireMs: 1000,
   purpose: '',
@@ -39,12 +40,26 @@ test('an owner is explained', () => {
 test('times of one job are one row, other jobs never share an element', () => {
   const rows = buildCoreAutomationRows([
     ITEM,
-    { ...ITEM, schedule: '19:00 daily', nextFireMs: 2000, purpose: 'Twice', lastRun: FAILED },
+    {
+      ...ITEM,
+      schedule: '19:00 daily',
+      cron: '0 19 * * *',
+      nextFireMs: 500,
+      purpose: 'Twice',
+      lastRun: FAILED,
+    },
+    { ...ITEM, nextFireMs: 2000 },
     { ...ITEM, name: 'daily-sync' },
     { ...ITEM, agent: 'Oskin' },
   ])
   expect(rows).toMatchObject([
-    { schedule: '7:00 daily', nextFireMs: 2000, purpose: 'Twice', status: 'failed' },
+    {
+      schedule: '7:00 daily',
+      cron: expect.stringContaining('0 7 * * *\n0 19 * * *'),
+      nextFireMs: 500,
+      purpose: 'Twice',
+      status: 'failed',
+    },
     { name: 'daily-sync', status: 'active' },
     { agentId: 'oskin' },
   ])

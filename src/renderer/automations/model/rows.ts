@@ -3,7 +3,7 @@ import { hyphenate } from '../../../shared/hyphenate.ts'
 import type { RunEvent, ScheduleItem } from '../../../shared/operations/types.ts'
 import { classifySchedule } from '../../../shared/schedules/classify.ts'
 import { prettifyAutomationName } from '../../../shared/schedules/display-names.ts'
-import type { ScheduleKind } from '../../../shared/schedules/types.ts'
+import type { CronSchedule } from '../../../shared/schedules/types.ts'
 import type { PersonaCatalogEntry } from '../../personas/persona.ts'
 import { findPersonaById, type OwnerVia, routeAutomationOwner } from './owner-routes.ts'
 
@@ -11,13 +11,12 @@ export const AUTOMATION_STATUSES = ['active', 'manual', 'failed', 'unscheduled',
 export type AutomationStatus = (typeof AUTOMATION_STATUSES)[number]
 
 /** A job of the Core or a draft of the folder, as the list shows it. */
-export interface AutomationRow {
+export interface AutomationRow extends CronSchedule {
   id: string
   domId: string
   name: string
   displayName: string
   schedule: string
-  kind: ScheduleKind
   purpose: string
   /** The owner as written. */
   rawAgent: string
@@ -57,7 +56,9 @@ export function buildCoreAutomationRows(items: readonly ScheduleItem[]): Automat
       name: item.name,
       displayName: prettifyAutomationName(item.name),
       schedule: item.schedule || item.kind || '—',
-      kind: item.kind ?? 'other',
+      cron: item.cron,
+      kind: item.kind,
+      everyMinutes: item.everyMinutes,
       purpose: item.purpose ?? '',
       ...ownerFields(owner, item.agent ?? ''),
       ownerVia: via,
@@ -74,7 +75,8 @@ export function draftDomId(id: string): string {
 }
 
 function mergeItem(row: AutomationRow, item: ScheduleItem): void {
-  row.nextFireMs = item.nextFireMs ?? row.nextFireMs
+  row.cron = [row.cron, item.cron].filter(Boolean).join('\n') || null
+  row.nextFireMs = [row, item].sort(compareRowsByNextFire)[0]!.nextFireMs
   row.lastRun = item.lastRun ?? row.lastRun
   row.purpose ||= item.purpose
   if (hasFailed(item.lastRun)) row.status = 'failed'
@@ -90,7 +92,7 @@ export function buildDraftAutomationRows(drafts: readonly WorkspaceAutomation[])
       name: draft.name,
       displayName: draft.name,
       schedule: draft.schedule || 'manual',
-      kind: classifySchedule(draft.schedule).kind,
+      ...classifySchedule(draft.schedule),
       purpose: draft.purpose,
       ...ownerFields(owner, draft.agent === 'system' ? 'System' : draft.agent),
       rawAgent: draft.agent,

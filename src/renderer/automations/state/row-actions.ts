@@ -1,4 +1,5 @@
 import { type AutomationScope, type AutomationSort, matchesQuery } from '../model/filters.ts'
+import { runsOf } from '../model/monitor-view.ts'
 import { type AutomationRow, draftDomId } from '../model/rows.ts'
 import { markSeen, newFailures, toggleSeen } from '../model/seen-failures.ts'
 import type { MonitorParts } from './monitor-parts.ts'
@@ -91,13 +92,13 @@ export function createRowActions({ store, now, screen, say }: MonitorParts) {
 
     toggleRuns: () => set({ runsCollapsed: !get().runsCollapsed }),
     toggleAllRuns: () => set({ runsShowAll: !get().runsShowAll }),
-    showRunsOf({ id, displayName }: AutomationRow) {
-      const count = now().core.matches.get(id)?.events.length ?? 0
+    showRunsOf(row: AutomationRow) {
+      const { id, displayName } = row
       set({
         runsCollapsed: false,
         runsFilter: { rowId: id, label: displayName },
       })
-      say(`Showing ${countOf(count, 'run')} matching ${displayName}`)
+      say(`Showing ${countOf(runsOf(row, now().core).length, 'run')} matching ${displayName}`)
       screen.scrollTo('automations-runs-panel', 'nearest')
     },
     clearRunsFilter: () => set({ runsFilter: null }),
