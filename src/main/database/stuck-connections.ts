@@ -3,7 +3,7 @@ import type { Client, Pool, PoolClient } from 'pg'
 /** Behind a proxy nobody can say whether the server still works on a statement. */
 const PROXY_LIMIT_MS = 60_000
 
-/** The server may have answered a moment ago. */
+/** The server may have answered a moment ago, and a long answer be on its way. */
 const ANSWER_MS = 1000
 
 /**
@@ -25,11 +25,13 @@ export function endStuckConnections(
     try {
       await probe.connect()
       if (await isAtWork(probe, busy, since)) return
+      const { stream } = busy.connection
+      const { bytesRead } = stream
       await new Promise((resolve) => setTimeout(resolve, ANSWER_MS))
-      if (!isBusy()) return
+      if (!isBusy() || stream.bytesRead > bytesRead) return
       onDeadNetwork()
       // As if the other side had hung up: whoever asked may ask again.
-      busy.connection.stream.destroy()
+      stream.destroy()
     } catch (error) {
       // It may be there and have no room for one more.
       if ('severity' in (error as object) || !isBusy()) return
