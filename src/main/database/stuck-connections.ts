@@ -1,3 +1,4 @@
+import type { Socket } from 'node:net'
 import type { Client, Pool, PoolClient } from 'pg'
 
 /** Behind a proxy nobody can say whether the server still works on a statement. */
@@ -25,7 +26,7 @@ export function endStuckConnections(
     try {
       await probe.connect()
       if (await isAtWork(probe, busy, since)) return
-      const { stream } = busy.connection
+      const stream = busy.connection.stream as Socket
       const { bytesRead } = stream
       await new Promise((resolve) => setTimeout(resolve, ANSWER_MS))
       if (!isBusy() || stream.bytesRead > bytesRead) return
