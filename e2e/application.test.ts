@@ -58,7 +58,7 @@ test('an app that starts without its Core says so on its first screen', async ()
   const away = join(folder, 'drive', 'core')
   const app = await launchApp(away, folder)
   try {
-    const notice = app.page.getByText('Your Core wasn’t there when Orrelin OS started.')
+    const notice = app.page.getByText('Your Core can’t be reached:')
     await notice.waitFor({ timeout: 20_000 })
     expect(existsSync(away)).toBe(false)
   } finally {

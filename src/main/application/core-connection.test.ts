@@ -44,6 +44,28 @@ test('a chosen Core is recorded for the next start, which must not inherit the p
   expect(relaunch).toHaveBeenCalledWith({ PATH: '/bin' })
 })
 
+test.each([
+  ['is there', 'env', ['mine'], 'mine', [null, null]],
+  ['was unplugged', 'env', [], 'mine', ['mine', null]],
+  ['was unplugged before the start', 'local-fallback', ['starter'], 'starter', ['mine', null]],
+  ['came back', 'local-fallback', ['starter', 'mine'], 'starter', [null, 'mine']],
+  ['gives way at the next start', 'env', ['old', 'mine'], 'old', [null, 'mine']],
+])('a chosen Core that %s is told as such, at any time', async (_, source, there, used, told) => {
+  const files = there.map((name) => [`${name}/agents/registry.json`, '{}'])
+  const folder = temporaryFolder(Object.fromEntries(files))
+  writeFileSync(join(folder, '.env'), `ORRELIN_CORE=${join(folder, 'mine')}\n`)
+  const { handlers } = connection([], {
+    USER_DATA: folder,
+    APP_ROOT: join(folder, 'app'),
+    CORE_ROOT: join(folder, used),
+    CORE_SOURCE: source,
+    ORIGINAL_ENVIRONMENT: {},
+  })
+  const { missingRoot, nextRoot } = await handlers['kelvo:getCoreConnection'](page)
+  const expected = told.map((name) => name && join(folder, name))
+  expect([missingRoot, nextRoot]).toEqual(expected)
+})
+
 test('a cancelled picker and a folder that is no Core change nothing', async () => {
   const folder = temporaryFolder({ '.env': 'A=1' })
   const choose = (picked: string[]) =>

@@ -1,5 +1,7 @@
 import { isUtf8 } from 'node:buffer'
+import { access } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { CoreChoice, CoreConnectionStatus } from '../../shared/application/core-connection.ts'
 import { errorMessage } from '../../shared/values.ts'
 import type { App } from './app.ts'
@@ -7,7 +9,7 @@ import { readText, writeFileAtomically } from './files.ts'
 import type { Handlers } from './handlers.ts'
 import { parseEnv } from './load-env.ts'
 import { readRegularFileSync } from './regular-files.ts'
-import { looksLikeCore } from './resolve-core.ts'
+import { agentRegistry, looksLikeCore } from './resolve-core.ts'
 import type { StartUp } from './startup.ts'
 
 type CoreChannel = 'kelvo:getCoreConnection' | 'kelvo:chooseCoreRoot' | 'kelvo:relaunchApp'
@@ -17,8 +19,9 @@ export function coreConnectionHandlers(
   { startup, host, windowFromEvent }: Pick<App, 'startup' | 'host' | 'windowFromEvent'>,
   requestRelaunch: (environment: NodeJS.ProcessEnv) => void,
 ): Handlers<CoreChannel> {
+  const isCoreThere = createLookout()
   return {
-    'kelvo:getCoreConnection': () => coreConnectionStatus(startup),
+    'kelvo:getCoreConnection': () => coreConnectionStatus(startup, isCoreThere),
     'kelvo:chooseCoreRoot': async (page) => {
       const [folder] = await host.pickFolder({
         title: 'Connect a Orrelin Core',
@@ -35,13 +38,53 @@ export function coreConnectionHandlers(
   }
 }
 
-function coreConnectionStatus(startup: StartUp): CoreConnectionStatus {
+async function coreConnectionStatus(
+  startup: StartUp,
+  isCoreThere: (coreRoot: string) => Promise<boolean>,
+): Promise<CoreConnectionStatus> {
+  const { CORE_ROOT, CORE_SOURCE } = startup
+  const chosen = chosenCore(startup)
+  const [isHere, isChosenThere] = await Promise.all([
+    isCoreThere(CORE_ROOT),
+    chosen !== null && isCoreThere(chosen),
+  ])
+  const isAwaited = CORE_SOURCE === 'local-fallback' && !isChosenThere
   return {
     ok: true,
-    coreRoot: startup.CORE_ROOT,
-    source: startup.CORE_SOURCE,
-    connected: startup.CORE_SOURCE !== 'local' && startup.CORE_SOURCE !== 'local-fallback',
+    coreRoot: CORE_ROOT,
+    source: CORE_SOURCE,
+    connected: CORE_SOURCE !== 'local' && CORE_SOURCE !== 'local-fallback',
     warning: startup.CORE_RESOLUTION_WARNING,
+    missingRoot: isHere ? (isAwaited ? chosen : null) : CORE_ROOT,
+    nextRoot: isChosenThere && chosen !== CORE_ROOT ? chosen : null,
+  }
+}
+
+/** Named by the operator, for the next start as for this one. */
+function chosenCore({ ORIGINAL_ENVIRONMENT, APP_ROOT, USER_DATA }: StartUp): string | null {
+  const [own, operators] = [APP_ROOT, USER_DATA].map((folder) =>
+    parseEnv(readText(join(folder, '.env')) ?? ''),
+  )
+  const { ORRELIN_CORE } = { ...operators, ...own, ...ORIGINAL_ENVIRONMENT }
+  return ORRELIN_CORE ? resolve(ORRELIN_CORE) : null
+}
+
+const LOOK_PATIENCE_MS = 3000
+
+/** A disk that doesn't answer counts as away, and is asked again only once it has answered. */
+function createLookout(): (coreRoot: string) => Promise<boolean> {
+  const looks = new Map<string, Promise<boolean>>()
+  return (coreRoot) => {
+    const look =
+      looks.get(coreRoot) ??
+      access(agentRegistry(coreRoot))
+        .then(
+          () => true,
+          () => false,
+        )
+        .finally(() => looks.delete(coreRoot))
+    looks.set(coreRoot, look)
+    return Promise.race([look, wait(LOOK_PATIENCE_MS, false, { ref: false })])
   }
 }
 

@@ -8,9 +8,13 @@ interface CoreResolution {
   custom: boolean
 }
 
-/** A folder is a Core when it holds the agent registry. */
+/** A folder is a Core when it holds this file. */
+export function agentRegistry(coreRoot: string): string {
+  return join(coreRoot, 'agents', 'registry.json')
+}
+
 export function looksLikeCore(folder: string): boolean {
-  return folder !== '' && existsSync(join(folder, 'agents', 'registry.json'))
+  return folder !== '' && existsSync(agentRegistry(folder))
 }
 
 /**

@@ -3,6 +3,7 @@ import { kelvoOS } from '../bridge.ts'
 import { useCloseGuard } from '../docks/close-guards.ts'
 import { pageState } from '../page-state.ts'
 import { Page } from '../widgets/Page.tsx'
+import { useIsCoreAway } from '../workbench/core-connection.ts'
 import { useWorkspaceDock } from '../workbench/dock-context.ts'
 import { usePanelKeys } from '../workbench/panel-keys.ts'
 import { PanelSeenContext } from '../workbench/panel-seen.ts'
@@ -27,6 +28,13 @@ export function AgentsView({ active, visible, panelId }: ScreenProps) {
     createAgentsScreen({ bridge: kelvoOS, storage: pageState, root, onNavigate }),
   )
   useEffect(() => screen.start(), [screen])
+  const isCoreAway = useIsCoreAway()
+  const wasCoreAway = useRef(isCoreAway)
+  useEffect(() => {
+    if (wasCoreAway.current === isCoreAway) return
+    wasCoreAway.current = isCoreAway
+    void screen.probe.recheck()
+  }, [screen, isCoreAway])
   usePanelKeys(root, active, ({ key }) => pressAgentsKey(screen, root.current!, key))
   useCloseGuard(panelId, {
     losses: () => ({ files: [], terminals: screen.dock.isRunning() ? 1 : 0 }),

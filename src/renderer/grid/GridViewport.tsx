@@ -1,7 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { classNames } from '../widgets/class-names.ts'
 import { useOwnerWindow } from '../widgets/use-owner-window.ts'
-import { CoreNotice } from '../workbench/CoreNotice.tsx'
 import { EmptyCanvas } from './EmptyCanvas.tsx'
 import { GridCanvas } from './GridCanvas.tsx'
 import { GridHelp } from './GridHelp.tsx'
@@ -46,9 +45,6 @@ export function GridViewport({ active, visible }: GridViewportProps) {
         <GridCanvas active={active} visible={visible} isEmpty={isEmpty} />
       </section>
       {isEmpty && <EmptyCanvas />}
-      <div className={styles.notice}>
-        <CoreNotice />
-      </div>
       <SessionDashboard />
       <TaskPicker />
       <Minimap />

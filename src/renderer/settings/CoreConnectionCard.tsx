@@ -5,16 +5,14 @@ import { Button } from '../widgets/Button.tsx'
 import { Note } from '../widgets/Note.tsx'
 import { lastPathSegments } from '../widgets/paths.ts'
 import { TitledPanel } from '../widgets/TitledPanel.tsx'
-import { useRequest } from '../workbench/use-request.ts'
+import { useCoreConnection } from '../workbench/core-connection.ts'
 import styles from './Settings.module.css'
 
 const CHOICE_FAILED = 'Could not connect that folder.'
 
 export function CoreConnectionCard() {
-  const connection = useRequest('core-connection', kelvoOS.getCoreConnection)
-  const { value: core, error: unknown, refresh } = connection
+  const { value: core, error: unknown, refresh } = useCoreConnection()
   const [choosing, setChoosing] = useState(false)
-  const [chosen, setChosen] = useState('')
   const [error, setError] = useState('')
 
   async function choose() {
@@ -22,7 +20,7 @@ export function CoreConnectionCard() {
     setChoosing(true)
     try {
       const choice = await kelvoOS.chooseCoreRoot()
-      if (choice.ok) setChosen(choice.needsRestart ? choice.coreRoot : '')
+      if (choice.ok) await refresh()
       else if (!choice.canceled) setError(choice.error || CHOICE_FAILED)
     } catch (failure) {
       setError(failure instanceof Error ? failure.message : CHOICE_FAILED)
@@ -42,22 +40,23 @@ export function CoreConnectionCard() {
         )}
         <div className={styles.buttons}>
           <Button
-            look={core && !core.connected ? 'primary' : 'plain'}
+            look={core && !core.connected && !core.nextRoot ? 'primary' : 'plain'}
             disabled={choosing}
             onClick={choose}
           >
             {choosing ? 'Choosing…' : core?.connected ? 'Change Core…' : 'Connect a Core…'}
           </Button>
-          {chosen && (
+          {core?.nextRoot && (
             <Button look="primary" onClick={() => kelvoOS.relaunchApp()}>
-              Restart to connect {lastPathSegments(chosen)}
+              Restart to connect {lastPathSegments(core.nextRoot)}
             </Button>
           )}
         </div>
       </div>
-      {chosen && (
+      {core?.nextRoot && (
         <p className={styles.muted}>
-          The new Core applies when Orrelin OS restarts. Nothing changes until then.
+          Nothing changes until Orrelin OS restarts. Then it takes the Core at{' '}
+          <code>{core.nextRoot}</code>
         </p>
       )}
       {error && <Note tone="warning">{error}</Note>}
@@ -67,6 +66,18 @@ export function CoreConnectionCard() {
 
 function CoreStatus({ core }: { core: CoreConnectionStatus | undefined }) {
   if (!core) return <p className={styles.muted}>Checking the Core connection…</p>
+  if (core.missingRoot) {
+    return (
+      <div className={styles.status}>
+        <strong>Your Core can’t be reached</strong>
+        <code>{core.missingRoot}</code>
+        <span>
+          Connect its drive or put the folder back.
+          {core.missingRoot !== core.coreRoot && ' Until then, the local starter Core stands in.'}
+        </span>
+      </div>
+    )
+  }
   if (core.connected) {
     return (
       <div className={styles.status}>

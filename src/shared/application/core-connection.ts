@@ -7,6 +7,10 @@ export interface CoreConnectionStatus {
   /** False while the app works on the starter Core of its own. */
   connected: boolean
   warning: string
+  /** The operator's Core, when it isn't there at the moment. */
+  missingRoot: string | null
+  /** The Core that the next start takes in place of this one. */
+  nextRoot: string | null
 }
 
 export type CoreChoice =

@@ -1,0 +1,11 @@
+import { EmptyState } from '../widgets/EmptyState.tsx'
+import { Page } from '../widgets/Page.tsx'
+
+/** In place of what a screen last knew of the Core, which would pass for its present state. */
+export function CoreIsAway() {
+  return (
+    <Page>
+      <EmptyState title="No news of your Core">This fills again once it can be reached.</EmptyState>
+    </Page>
+  )
+}
