@@ -1,9 +1,20 @@
-import { chmodSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  cpSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { colorForName } from '../../shared/workspaces/colors.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
+import { folderMark } from './folder-memory.ts'
 import { createRegistry } from './registry.ts'
 import { assertSafeWorkspaceRoot } from './root-safety.ts'
 
@@ -28,6 +39,16 @@ beforeEach(() => {
   registry = openRegistry()
 })
 
+/** Some disks don't tell when a folder was made. */
+function keepsMarks(): boolean {
+  const folder = temporaryFolder()
+  const mark = folderMark(folder)
+  renameSync(folder, `${folder}-moved`)
+  const isKept = mark !== undefined && folderMark(`${folder}-moved`) === mark
+  renameSync(`${folder}-moved`, folder)
+  return isKept
+}
+
 function project(name: string): string {
   const folder = join(base, 'home', name)
   mkdirSync(folder, { recursive: true })
@@ -48,6 +69,38 @@ describe('connecting folders', () => {
       activeId: first.id,
       workspaces: [{ id: BUILTIN_ID, path: null }, { id: first.id }],
     })
+  })
+
+  it('knows a disconnected folder again, though nothing says which one it was', () => {
+    const folder = project('acme-lawsuit')
+    // Written by an earlier version.
+    const stored = { id: 'old', name: 'Acme', path: folder }
+    writeFileSync(file, JSON.stringify({ workspaces: [stored] }))
+    registry.addWorkspace({ root: project('other') })
+    registry.removeWorkspace('old')
+    expect(readFileSync(file, 'utf8')).not.toMatch(/acme/i)
+
+    symlinkSync(folder, join(base, 'link'))
+    expect(registry.addWorkspace({ root: join(base, 'link') }).id).toBe('old')
+    registry.removeWorkspace('old')
+    rmSync(folder, { recursive: true })
+    expect(registry.addWorkspace({ root: project('acme-lawsuit') }).id).toBe('old')
+    expect(registry.addWorkspace({ root: project('new') }).id).not.toBe('old')
+  })
+
+  it('follows a folder that was moved, but not into a copy of it', ({ skip }) => {
+    skip(!keepsMarks())
+    const [folder, away] = [project('shop'), join(base, 'home', 'away')]
+    const { id } = registry.addWorkspace({ root: folder })
+    cpSync(folder, join(base, 'home', 'copy'), { recursive: true })
+    expect(registry.addWorkspace({ root: join(base, 'home', 'copy') }).id).not.toBe(id)
+
+    renameSync(folder, away)
+    expect(registry.addWorkspace({ root: away })).toMatchObject({ id, path: away })
+    expect(registry.connectedWorkspaces()).toHaveLength(2)
+    registry.removeWorkspace(id)
+    renameSync(away, folder)
+    expect(registry.addWorkspace({ root: folder }).id).toBe(id)
   })
 
   it('are known to the operator alone', () => {

@@ -13,11 +13,18 @@ import {
 import { closeToOthers, PRIVATE, readJsonRecord, writeJson } from '../application/files.ts'
 import { damagedCopy, setAside } from '../application/set-aside.ts'
 import type { ApprovedRoot, StartUp } from '../application/startup.ts'
+import {
+  type FormerFolder,
+  folderMark,
+  readFormerFolders,
+  recall,
+  remember,
+} from './folder-memory.ts'
 import { isEndless, realPathOrSame } from './path-boundary.ts'
 import { assertSafeWorkspaceRoot } from './root-safety.ts'
 
-/** A stored record always has a folder. */
-export type ConnectedWorkspace = WorkspaceRecord & { path: string }
+/** A stored record always has a folder, and since it was last written the folder's mark. */
+export type ConnectedWorkspace = WorkspaceRecord & { path: string; mark?: string }
 
 const MAX_NAME = 200
 
@@ -25,6 +32,7 @@ interface StoredRegistry {
   version: number
   activeId: string
   workspaces: ConnectedWorkspace[]
+  disconnected: FormerFolder[]
 }
 
 export type Registry = ReturnType<typeof createRegistry>
@@ -54,6 +62,7 @@ export function createRegistry(
       version: (stored?.version as number) || 1,
       activeId: text(stored?.activeId) || BUILTIN_ID,
       workspaces: (stored?.workspaces ?? []).filter(isUsable).map(completed),
+      disconnected: readFormerFolders(stored?.disconnected),
     }
   }
 
@@ -62,7 +71,11 @@ export function createRegistry(
     const stored = readStored()
     if (!stored) setAside(file)
     const unusable = (stored?.workspaces ?? []).filter((one) => isRecord(one) && !isUsable(one))
-    writeJson(file, { ...registry, workspaces: [...registry.workspaces, ...unusable] }, PRIVATE)
+    const workspaces = registry.workspaces.map((workspace) => ({
+      ...workspace,
+      mark: folderMark(workspace.path) ?? workspace.mark,
+    }))
+    writeJson(file, { ...registry, workspaces: [...workspaces, ...unusable] }, PRIVATE)
   }
 
   function listWorkspaces(): WorkspaceRegistry {
@@ -100,19 +113,26 @@ export function createRegistry(
         kind: 'user',
       })),
 
-    /** A folder that is connected already is made active and keeps its name. */
+    /**
+     * A folder that is connected already is made active and keeps its name. One that was connected
+     * before, here or where it has been moved from, is the same workspace again.
+     */
     addWorkspace({ root, name }: { root: string; name?: string }): ConnectedWorkspace {
       const givenName = boundedText(name, MAX_NAME, 'The name').trim()
       const path = realFolder(root)
       assertSafeWorkspaceRoot(path, homeFolder, startup)
       const registry = read()
       const now = new Date().toISOString()
-      let workspace = registry.workspaces.find((known) => known.path === path)
+      const mark = folderMark(path)
+      let workspace =
+        registry.workspaces.find((known) => known.path === path) ??
+        registry.workspaces.find((known) => mark && known.mark === mark && !existsSync(known.path))
       if (workspace) {
+        workspace.path = path
         workspace.lastOpenedAt = now
       } else {
         workspace = {
-          id: randomBytes(8).toString('hex'),
+          id: recall(registry.disconnected, path, mark) ?? randomBytes(8).toString('hex'),
           name: givenName || visibleSigns(basename(path)) || 'Workspace',
           path,
           color: colorForName(basename(path)),
@@ -122,6 +142,8 @@ export function createRegistry(
         }
         registry.workspaces.push(workspace)
       }
+      const { id } = workspace
+      registry.disconnected = registry.disconnected.filter((former) => former.id !== id)
       registry.activeId = workspace.id
       write(registry)
       return workspace
@@ -130,9 +152,12 @@ export function createRegistry(
     removeWorkspace(id: string): boolean {
       if (id === BUILTIN_ID) throw new Error('Built-in workspace cannot be removed')
       const registry = read()
-      const remaining = registry.workspaces.filter((workspace) => workspace.id !== id)
-      if (remaining.length === registry.workspaces.length) return false
+      const removed = registry.workspaces.find((workspace) => workspace.id === id)
+      if (!removed) return false
+      const { path } = removed
+      const remaining = registry.workspaces.filter((workspace) => workspace !== removed)
       registry.workspaces = remaining
+      registry.disconnected.push(remember(id, path, folderMark(path) ?? removed.mark))
       if (registry.activeId === id) registry.activeId = remaining[0]?.id ?? BUILTIN_ID
       write(registry)
       return true
