@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { temporaryFolder } from '../src/main/application/test-folder.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { openView } from '../stand-ins/open-view.ts'
 import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
@@ -179,6 +180,28 @@ test('the explorer of the Core shows what others put there', async () => {
   }
   await page.getByRole('treeitem', { name: 'from an agent.md' }).waitFor()
   await page.getByRole('treeitem', { name: 'also new.md' }).waitFor()
+})
+
+test('a double click disconnects one folder, which is the same again once connected', async () => {
+  const folders = temporaryFolder({ 'kiln/a.txt': '', 'shop/a.txt': '' })
+  const ids = () =>
+    page.evaluate(async () =>
+      (await window.kelvoOS.listWorkspaces()).workspaces.map(({ id }) => id),
+    )
+  for (const name of ['kiln', 'shop']) {
+    await page.evaluate((path) => window.kelvoOS.addWorkspace(path), join(folders, name))
+  }
+  const before = await ids()
+  await page.getByRole('button', { name: 'Workspace: shop' }).click()
+  await page.getByRole('button', { name: 'Disconnect kiln' }).dblclick()
+  await page.getByText('kiln is disconnected.').waitFor()
+  expect(await ids()).toEqual([before[0], before[2]])
+  await page.getByRole('button', { name: 'Connect again' }).click()
+  await expect.poll(ids).toEqual([before[0], before[2], before[1]])
+  await page.getByRole('button', { name: 'Workspace: shop' }).waitFor()
+  for (const id of before.slice(1)) {
+    await page.evaluate((id) => window.kelvoOS.removeWorkspace(id), id)
+  }
 })
 
 test('a note waits where it was left until it is saved', async () => {

@@ -1,5 +1,5 @@
 /** What callers tell apart about failures. The text is for the operator. */
-type FailureKind = 'gone' | 'late'
+type FailureKind = 'gone' | 'late' | 'outside'
 
 /** Its kind reaches the page together with its message. */
 export class Failure extends Error {
@@ -18,3 +18,6 @@ export const pathIsGone = () => new Failure('gone', 'Path does not exist')
 export const isLate = (error: unknown) => (error as Partial<Failure> | null)?.kind === 'late'
 
 export const isGone = (error: unknown) => (error as Partial<Failure> | null)?.kind === 'gone'
+
+/** Neither the Core nor a connected folder holds it. */
+export const isOutside = (error: unknown) => (error as Partial<Failure> | null)?.kind === 'outside'

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { statSync } from 'node:fs'
 import { isRecord, text } from '../../shared/values.ts'
+import { CHATS_KEPT_DAYS } from '../../shared/workspaces/types.ts'
 
 /**
  * What is left of a folder that was disconnected: enough to know it again, whose decisions and chats
@@ -11,6 +12,8 @@ export interface FormerFolder {
   /** A digest of its path. */
   place: string
   mark?: string
+  /** ISO time of the disconnection. */
+  since: string
 }
 
 /**
@@ -27,7 +30,8 @@ export function folderMark(path: string): string | undefined {
 }
 
 export function remember(id: string, path: string, mark: string | undefined): FormerFolder {
-  return { id, place: placeOf(path), ...(mark && { mark }) }
+  const since = new Date().toISOString()
+  return { id, place: placeOf(path), ...(mark && { mark }), since }
 }
 
 /** By its place too: a folder that was cloned or copied back there has a new mark. */
@@ -46,8 +50,17 @@ export function recall(
 export function readFormerFolders(stored: unknown): FormerFolder[] {
   return (Array.isArray(stored) ? stored : [])
     .filter(isRecord)
-    .map(({ id, place, mark }) => ({ id: text(id), place: text(place), mark: text(mark) }))
+    .map(({ id, place, mark, since }) => ({
+      id: text(id),
+      place: text(place),
+      ...(text(mark) && { mark: text(mark) }),
+      since: text(since),
+    }))
     .filter(({ id }) => id !== '')
+}
+
+export function isForgotten({ since }: FormerFolder): boolean {
+  return Date.now() - Date.parse(since) > CHATS_KEPT_DAYS * 24 * 60 * 60 * 1000
 }
 
 function placeOf(path: string): string {

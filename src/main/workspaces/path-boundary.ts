@@ -1,5 +1,6 @@
 import { existsSync, lstatSync, realpathSync } from 'node:fs'
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { Failure } from '../../shared/failure.ts'
 import { safeStat } from '../application/files.ts'
 import type { ApprovedRoot } from '../application/startup.ts'
 
@@ -42,7 +43,7 @@ export function assertInsideRoots(target: string, roots: readonly ApprovedRoot[]
   const allowed =
     isReachable &&
     roots.some((root) => root.enabled && root.path && isInside(path, realPathForGuard(root.path)))
-  if (!allowed) throw new Error(OUTSIDE_ROOTS)
+  if (!allowed) throw new Failure('outside', OUTSIDE_ROOTS)
   return path
 }
 

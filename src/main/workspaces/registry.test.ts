@@ -157,6 +157,18 @@ describe('connecting folders', () => {
     expect(() => registry.addWorkspace({ root: project('b'), name: endless })).toThrow('too long')
   })
 
+  it('says which chats have waited too long for their folder, whose decisions still count', () => {
+    const { id } = registry.addWorkspace({ root: project('a') })
+    registry.removeWorkspace(id)
+    expect(registry.listWorkspaces().forgotten).toEqual([])
+    const stored = JSON.parse(readFileSync(file, 'utf8'))
+    stored.disconnected[0].since = '2020-01-01T00:00:00.000Z'
+    writeFileSync(file, JSON.stringify(stored))
+    expect(registry.listWorkspaces().forgotten).toEqual([id])
+    expect(registry.addWorkspace({ root: project('a') }).id).toBe(id)
+    expect(registry.listWorkspaces().forgotten).toEqual([])
+  })
+
   it('takes no folder when none is named', () => {
     expect(() => registry.addWorkspace({ root: '' })).toThrow('Folder does not exist')
   })

@@ -16,6 +16,7 @@ import type { ApprovedRoot, StartUp } from '../application/startup.ts'
 import {
   type FormerFolder,
   folderMark,
+  isForgotten,
   readFormerFolders,
   recall,
   remember,
@@ -80,13 +81,14 @@ export function createRegistry(
 
   function listWorkspaces(): WorkspaceRegistry {
     const stored = readStored()
-    const { version, activeId, workspaces } = read(stored)
+    const { version, activeId, workspaces, disconnected } = read(stored)
     const listed = [builtinWorkspace(), ...workspaces]
     const isListed = listed.some((workspace) => workspace.id === activeId)
     return {
       version,
       activeId: isListed ? activeId : BUILTIN_ID,
       workspaces: listed,
+      forgotten: disconnected.filter(isForgotten).map(({ id }) => id),
       damagedFile: stored ? damagedCopy(file) : file,
     }
   }

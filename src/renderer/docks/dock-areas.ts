@@ -83,6 +83,11 @@ export function createDockAreas({ state, storage, now = Date.now }: DockAreaPart
     lockFocus(region: DockRegion, milliseconds: number): void {
       lock = { region, until: now() + milliseconds }
     },
+    /** By their paths. */
+    openFiles: (): string[] =>
+      (docks.top?.panels() ?? []).flatMap(({ parameters }) =>
+        parameters.kind === 'file' ? parameters.path : [],
+      ),
     activePanel(): DockPanel | null {
       const { activeRegion } = state.get()
       return docks[activeRegion]?.activePanel() ?? null

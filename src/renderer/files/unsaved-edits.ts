@@ -10,6 +10,11 @@ export function hasUnsavedEdit(path: string): boolean {
   return pageState.has(KEY + path)
 }
 
+/** Also of files that are open in other windows. */
+export function unsavedPaths(): string[] {
+  return pageState.keys().flatMap((key) => (key.startsWith(KEY) ? key.slice(KEY.length) : []))
+}
+
 export async function readUnsavedEdit(path: string): Promise<UnsavedEdit | null> {
   const text = await pageState.load(`${KEY}${path}`)
   return text === null ? null : parseEdit(text)

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useReducer, useRef } from 'react'
-import { isGone } from '../../shared/failure.ts'
+import { isGone, isOutside } from '../../shared/failure.ts'
 import { TEXT_FILE_MAX } from '../../shared/files/limits.ts'
 import type { TextFileRead } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
@@ -19,6 +19,9 @@ function lostFile(path: string, content: string): TextFileRead {
 }
 
 function failureWithEdits(error: unknown): string {
+  if (isOutside(error)) {
+    return 'The folder of this file isn’t connected. Connect it again to save your changes, or copy your text to keep it.'
+  }
   if (!isGone(error)) return errorMessage(error)
   return 'This file is no longer on disk. Copy your text to keep it, or put the file back and save again.'
 }

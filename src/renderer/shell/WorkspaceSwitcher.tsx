@@ -1,9 +1,11 @@
 import { Folder, TriangleAlert, X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { visibleSigns } from '../../shared/visible-signs.ts'
+import type { WorkspaceRecord } from '../../shared/workspaces/types.ts'
 import { Button } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
 import { DamagedNote } from '../widgets/DamagedNote.tsx'
+import { isFirstPress } from '../widgets/first-press.ts'
 import { Popover } from '../widgets/Popover.tsx'
 import { lastPathSegments } from '../widgets/paths.ts'
 import { useWorkbench } from '../workbench/dock-context.ts'
@@ -64,6 +66,7 @@ export function WorkspaceSwitcher({ workbench }: { workbench: Workbench }) {
 function WorkspaceMenu({ workbench }: { workbench: Workbench }) {
   const registry = useWorkbench((state) => state.workspaces)
   const { workspaces } = workbench
+  const rows = useSteadyRows(registry?.workspaces ?? [])
   const damagedFile = registry?.damagedFile
   useEffect(() => {
     // It may have been mended by hand.
@@ -78,35 +81,48 @@ function WorkspaceMenu({ workbench }: { workbench: Workbench }) {
         </DamagedNote>
       )}
       <ul>
-        {registry?.workspaces.map(({ id, name, path, color, builtin }) => (
-          <li
-            key={id}
-            className={classNames(styles.row, id === registry.activeId && styles.active)}
-          >
-            <button
-              type="button"
-              aria-current={id === registry.activeId ? 'true' : undefined}
-              title={visibleSigns(path ?? 'Curated view')}
-              className={styles.pick}
-              onClick={() => void workspaces.select(id)}
+        {rows.map((workspace) => {
+          const { id, name, path, color, builtin } = workspace
+          const isGone = !registry?.workspaces.includes(workspace)
+          return (
+            <li
+              key={id}
+              className={classNames(
+                styles.row,
+                id === registry?.activeId && styles.active,
+                isGone && styles.gone,
+              )}
             >
-              <span className={styles.dot} style={{ background: color }} aria-hidden="true" />
-              <span className={styles.name}>{name}</span>
-              {builtin && <span className={styles.tag}>built-in</span>}
-            </button>
-            {!builtin && (
               <button
                 type="button"
-                aria-label={`Disconnect ${name}`}
-                title="Disconnect folder"
-                className={styles.remove}
-                onClick={() => void workspaces.remove(id)}
+                aria-current={id === registry?.activeId ? 'true' : undefined}
+                title={visibleSigns(path ?? 'Curated view')}
+                className={styles.pick}
+                disabled={isGone}
+                onClick={() => void workspaces.select(id)}
               >
-                <X size={13} aria-hidden="true" />
+                <span className={styles.dot} style={{ background: color }} aria-hidden="true" />
+                <span className={styles.name}>{name}</span>
+                {builtin && <span className={styles.tag}>built-in</span>}
+                {isGone && <span className={styles.tag}>disconnected</span>}
               </button>
-            )}
-          </li>
-        ))}
+              {!builtin && (
+                <button
+                  type="button"
+                  aria-label={`Disconnect ${name}`}
+                  title="Disconnect folder"
+                  className={styles.remove}
+                  aria-disabled={isGone}
+                  onClick={(press) => {
+                    if (!isGone && isFirstPress(press)) void workspaces.disconnect(workspace)
+                  }}
+                >
+                  <X size={13} aria-hidden="true" />
+                </button>
+              )}
+            </li>
+          )
+        })}
       </ul>
       <LayerCard workbench={workbench} />
       <Button
@@ -118,6 +134,16 @@ function WorkspaceMenu({ workbench }: { workbench: Workbench }) {
       </Button>
     </>
   )
+}
+
+/**
+ * A disconnected folder keeps its row as long as the menu is open: the next one would come to lie
+ * under the pointer, and a second click would disconnect that too.
+ */
+function useSteadyRows(workspaces: readonly WorkspaceRecord[]): WorkspaceRecord[] {
+  const rows = useRef(new Map<string, WorkspaceRecord>())
+  for (const workspace of workspaces) rows.current.set(workspace.id, workspace)
+  return [...rows.current.values()]
 }
 
 /** The state of the active folder's `.orrelin` layer. */

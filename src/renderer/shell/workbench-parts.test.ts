@@ -26,7 +26,16 @@ const registry = (activeId: string) => ({
   version: 1,
   activeId,
   workspaces: [builtin, folder, other],
+  forgotten: [] as string[],
 })
+
+const otherParts = {
+  openHome() {},
+  showToast() {},
+  filesInUse: () => ({ open: [], unsaved: [] }),
+  confirm: () => true,
+  forgetChats() {},
+}
 
 function setup(members: Partial<Record<keyof KelvoOS, unknown>>) {
   return { state: createStore(INITIAL_STATE), bridge: members as unknown as KelvoOS }
@@ -88,9 +97,7 @@ test('what is read of a workspace is dropped once another one is active', async 
   })
   const actions = createWorkspaceActions({
     ...parts,
-    openHome() {},
-    showToast() {},
-    forgetWorkspace() {},
+    ...otherParts,
   })
   actions.setRegistry(registry('f1'))
   actions.setRegistry(registry('f2'))
@@ -109,9 +116,7 @@ test('a new layer is shown in the explorer only once it is listed there', async 
   })
   const actions = createWorkspaceActions({
     ...parts,
-    openHome() {},
-    showToast() {},
-    forgetWorkspace() {},
+    ...otherParts,
   })
   actions.setRegistry(registry('f1'))
   const listed: unknown[] = []
@@ -121,6 +126,27 @@ test('a new layer is shown in the explorer only once it is listed there', async 
   })
   await actions.initializeLayer()
   expect(listed.slice(0, 2)).toEqual(['/business/shop/.orrelin', 'with .orrelin'])
+})
+
+test.each([
+  { cwd: '/business/shopping', open: [], question: null },
+  { cwd: '/business/shopping', open: ['/business/shop/a.md'], question: /A file of it is open/ },
+  { cwd: '/business/shop/app', open: [], question: /A terminal runs there/ },
+])('a folder in use is disconnected only after a question: $question', async (use) => {
+  const asked: string[] = []
+  const removed: string[] = []
+  const { disconnect } = createWorkspaceActions({
+    ...setup({
+      listLiveSessions: async () => ({ sessions: [{ cwd: use.cwd }] }),
+      removeWorkspace: async (id: string) => removed.push(id),
+    }),
+    ...otherParts,
+    filesInUse: () => ({ open: use.open, unsaved: ['/business/site/plan.md'] }),
+    confirm: (question) => asked.push(question) === 0,
+  })
+  await disconnect(folder)
+  expect(asked).toEqual(use.question ? [expect.stringMatching(use.question)] : [])
+  expect(removed).toEqual(use.question ? [] : ['f1'])
 })
 
 test('a drop without a workspace id counts by where it happened', () => {

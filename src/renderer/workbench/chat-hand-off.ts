@@ -5,7 +5,7 @@ import { sendWindowEvent } from './window-events.ts'
 /** How other screens open a room of the chat, and bring a brief for its agent along. */
 
 const PENDING_ROOM_KEY = 'orrelin.chat.pendingRoom'
-export const WORK_HANDOFF_KEY = 'orrelin.chat.workHandoff.v1'
+const WORK_HANDOFF_KEY = 'orrelin.chat.workHandoff.v1'
 const WORK_HANDOFF_TTL_MS = 120_000
 
 /** Open a view of the chat as well: the room waits for the one that comes next. */
@@ -53,7 +53,7 @@ export function takeWorkHandoffBrief(
 }
 
 /** Null for one that is damaged or out of date. */
-export function parseHandoff(stored: string) {
+function parseHandoff(stored: string) {
   try {
     const { agentId, workspaceId, brief, ts } = record(JSON.parse(stored))
     const isValid = typeof brief === 'string' && brief.trim() !== '' && typeof ts === 'number'

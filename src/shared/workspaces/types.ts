@@ -1,6 +1,9 @@
 /** The id of the entry that stands for the connected Core. It is listed, never stored. */
 export const BUILTIN_ID = '__brackwell__'
 
+/** Within these, a folder that is connected again has its chats back. */
+export const CHATS_KEPT_DAYS = 90
+
 /** One connected folder. */
 export interface WorkspaceRecord {
   id: string
@@ -18,6 +21,8 @@ export interface WorkspaceRegistry {
   activeId: string
   /** The built-in entry first, then the folders in the order they were connected. */
   workspaces: WorkspaceRecord[]
+  /** Ids of folders that were disconnected too long ago for their chats to be kept. */
+  forgotten: string[]
   /** Where the list is, when it can't be read. Its folders are missing. */
   damagedFile?: string
 }

@@ -76,7 +76,7 @@ test('what a connected folder’s graph shows belongs to that folder, not to the
   } as unknown as WorkbenchState
   const connected: WorkbenchState = {
     ...core,
-    workspaces: { version: 1, activeId: 'f1', workspaces: [workspace] },
+    workspaces: { version: 1, activeId: 'f1', workspaces: [workspace], forgotten: [] },
     rootNode: node('workspace:f1'),
   }
   const where = (state: WorkbenchState, id: string) => [
