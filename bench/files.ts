@@ -90,19 +90,7 @@ async function measureBurst(folder: string, watchWorker: string): Promise<Figure
   let notices = 0
   const watchers = createWorkspaceWatchers({
     app: { all: () => [], anyWindowVisible: () => true, sendToAllWindows: () => void notices++ },
-    workspaces: {
-      connectedWorkspaces: () => [
-        {
-          id: 'w',
-          name: 'w',
-          path: folder,
-          color: '',
-          builtin: false,
-          createdAt: '',
-          lastOpenedAt: '',
-        },
-      ],
-    },
+    folders: () => [{ id: 'w', name: 'w', path: folder }],
     noteChange() {},
     watch: createWatchProcess(watchWorker),
   })

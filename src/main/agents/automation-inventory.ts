@@ -4,7 +4,7 @@ import type {
   AutomationInventoryRow,
 } from '../../shared/agents/core-agents.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
-import { readText } from '../application/files.ts'
+import { firstExisting, readText } from '../application/files.ts'
 
 /** The fields that may hold each text, and what stands in when none does. */
 const SOURCES: Record<keyof AutomationInventoryRow, [fields: string[], fallback: string]> = {
@@ -22,7 +22,11 @@ const SOURCES: Record<keyof AutomationInventoryRow, [fields: string[], fallback:
 
 /** What the Core's own audit found out about its jobs. Fails when that can't be understood. */
 export function readAutomationsInventory(coreRoot: string): AutomationInventory {
-  const content = readText(join(coreRoot, 'orrelin-mind', 'automations', 'inventory.json'))
+  const file = firstExisting(
+    join(coreRoot, 'orrelin-mind', 'automations', 'inventory.json'),
+    join(coreRoot, 'automations-inventory.json'),
+  )
+  const content = readText(file)
   if (content === null) return { present: false, generatedAt: null, automations: [] }
   const { generatedAt, automations } = record(JSON.parse(content))
   return {

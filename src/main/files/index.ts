@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import type { App } from '../application/app.ts'
 import { siteConfig } from '../application/site-config.ts'
 import type { Workspaces } from '../workspaces/index.ts'
@@ -31,7 +32,10 @@ export function createFiles(app: App, workspaces: Workspaces) {
   const map = createWorkspaceMap({ startup, workspaces, entries })
   const watchers = createWorkspaceWatchers({
     app,
-    workspaces,
+    folders: () => [
+      ...workspaces.connectedWorkspaces(),
+      { id: BUILTIN_ID, name: 'Core', path: startup.CORE_ROOT },
+    ],
     noteChange: git.noteChange,
     watch: createWatchProcess(join(startup.MAIN_FOLDER, 'files/watch-worker.js')),
   })

@@ -7,7 +7,7 @@ export interface FolderChange {
   path: string
 }
 
-/** A connected folder that changes are reported for. */
+/** A connected folder, or the Core, that changes are reported for. */
 export interface WatchRoute {
   id: string
   name: string
@@ -36,9 +36,13 @@ export function chooseWatchRoots(routes: readonly WatchRoute[]): string[] {
   return chosen
 }
 
-/** The innermost connected folder that holds the path. Expects the longest root first. */
-export function routeFor(path: string, routes: readonly WatchRoute[]): WatchRoute | null {
-  return routes.find(({ root }) => isAtOrBelow(path, root)) ?? null
+/**
+ * The innermost folder that holds the path, twice where the Core is connected like any other.
+ * Expects the longest root first.
+ */
+export function routesFor(path: string, routes: readonly WatchRoute[]): WatchRoute[] {
+  const innermost = routes.find(({ root }) => isAtOrBelow(path, root))
+  return routes.filter(({ root }) => root === innermost?.root)
 }
 
 export function shouldIgnoreWatchedPath(path: string, root: string): boolean {

@@ -62,10 +62,6 @@ export function createAgentsScreen({ bridge, storage, root, onNavigate }: Screen
       void probe.recheck()
       void sessions.load()
       void tour.findTarget()
-      bridge.agentAutomations().then(
-        (inventory) => inventory.ok && state.set({ inventory }),
-        () => {},
-      )
     },
   }
 }

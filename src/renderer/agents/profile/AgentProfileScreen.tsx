@@ -19,6 +19,7 @@ import { ProfileTabs } from './ProfileTabs.tsx'
 import { ProfileContext } from './profile-context.ts'
 import { Readiness, useProbedChat } from './Readiness.tsx'
 import { SkillsSection } from './SkillsSection.tsx'
+import { useInventory } from './use-inventory.ts'
 import { WorkSection } from './WorkSection.tsx'
 
 /** All that is real for one agent on the connected Core. */
@@ -28,7 +29,7 @@ export function AgentProfileScreen({ agent }: { agent: RosterAgent }) {
   useEffect(() => profile.start(), [profile])
   const entry = useAgentsState(({ probe }) => probe.mindAgents.find(({ id }) => id === agent.id))
   const { list } = useAgentsState((state) => state.sessions)
-  const inventory = useAgentsState((state) => state.inventory)
+  const inventory = useInventory()
   const stats = useMemo(() => summarizeSessionsByAgent(list ?? []).get(agent.id), [list, agent])
   const automations = useMemo(
     () => orderAutomations(groupAutomations(inventory).get(agent.id) ?? []),

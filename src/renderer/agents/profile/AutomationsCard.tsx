@@ -1,8 +1,8 @@
 import type { AutomationInventoryRow } from '../../../shared/agents/core-agents.ts'
-import { useAgentsState } from '../agents-context.ts'
 import styles from './AutomationsCard.module.css'
 import { isLive } from './owned-automations.ts'
 import { useProfile } from './profile-context.ts'
+import { useInventory } from './use-inventory.ts'
 
 interface AutomationsProps {
   automations: readonly AutomationInventoryRow[]
@@ -10,7 +10,7 @@ interface AutomationsProps {
 
 export function AutomationsCard({ automations }: AutomationsProps) {
   const { choose, agent } = useProfile()
-  const isPresent = useAgentsState(({ inventory }) => !!inventory?.present)
+  const isPresent = !!useInventory()?.present
   const live = automations.filter(isLive)
   const machines = [...new Set(live.map(({ machine }) => machine).filter(Boolean))]
   const stopped = automations.length - live.length

@@ -9,6 +9,7 @@ import { describeAgentChatFailure } from '../core-link/core-words.ts'
 import styles from './OverviewSection.module.css'
 import { useProfile } from './profile-context.ts'
 import { Section } from './Section.tsx'
+import { useInventory } from './use-inventory.ts'
 
 const INVENTORY_STATUS_COLORS = new Map([
   ['live', 'var(--good)'],
@@ -22,7 +23,7 @@ export function OverviewSection({
   automations: readonly AutomationInventoryRow[]
 }) {
   const { agent } = useProfile()
-  const inventory = useAgentsState((state) => state.inventory)
+  const inventory = useInventory()
   return (
     <Section id="overview" label={`${agent.name} overview`}>
       <ChatExplainer />

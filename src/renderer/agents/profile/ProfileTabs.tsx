@@ -1,9 +1,9 @@
 import type { AutomationInventoryRow } from '../../../shared/agents/core-agents.ts'
-import { useAgentsState } from '../agents-context.ts'
 import { AGENT_PROFILE_TABS } from './detail-tab.ts'
 import { isLive } from './owned-automations.ts'
 import styles from './ProfileTabs.module.css'
 import { useProfile, useProfileState } from './profile-context.ts'
+import { useInventory } from './use-inventory.ts'
 
 interface ProfileTabsProps {
   automations: readonly AutomationInventoryRow[]
@@ -15,7 +15,7 @@ export function ProfileTabs({ automations, savedCount }: ProfileTabsProps) {
   const { agent, choose } = useProfile()
   const active = useProfileState((state) => state.tab)
   const catalogCount = useProfileState(({ catalog }) => catalog.skills.length)
-  const hasInventory = useAgentsState(({ inventory }) => !!inventory?.present)
+  const hasInventory = !!useInventory()?.present
   const counters = {
     overview: hasInventory && `${automations.filter(isLive).length} live`,
     skills: catalogCount || `${agent.skills.length} planned`,

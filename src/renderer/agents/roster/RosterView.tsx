@@ -9,6 +9,7 @@ import { AgentsGuidance } from '../guidance/AgentsGuidance.tsx'
 import { AgentsHelpButton } from '../guidance/AgentsHelpButton.tsx'
 import { AgentsHelpPanel } from '../guidance/AgentsHelpPanel.tsx'
 import { groupAutomations, isLive } from '../profile/owned-automations.ts'
+import { useInventory } from '../profile/use-inventory.ts'
 import { AgentsRecentSessionsRail } from '../sessions/AgentsRecentSessionsRail.tsx'
 import { SessionTranscriptReader } from '../sessions/SessionTranscriptReader.tsx'
 import { summarizeSessionsByAgent } from '../sessions/session-stats.ts'
@@ -31,7 +32,7 @@ const NO_SESSIONS = [] as const
 export function RosterView() {
   const probe = useAgentsState((state) => state.probe)
   const { list } = useAgentsState((state) => state.sessions)
-  const inventory = useAgentsState((state) => state.inventory)
+  const inventory = useInventory()
   const search = useAgentsState((state) => state.search)
   const { mindAgents, perAgent } = probe
   const { pins, filter, sort } = useStore(storedRosterPrefs)

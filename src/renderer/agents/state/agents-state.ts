@@ -1,4 +1,3 @@
-import type { AutomationInventory } from '../../../shared/agents/core-agents.ts'
 import type { SessionMeta, TerminalSessionContext } from '../../../shared/terminals/types.ts'
 import { pageState } from '../../page-state.ts'
 import { type AgentProbeStatus, readCoreStatus } from '../core-link/core-status.ts'
@@ -67,8 +66,6 @@ export interface AgentsState {
   /** When the list was last seen before this visit. */
   lastSeen: string | null
   sampleSeen: boolean
-  /** Null while it isn't known. */
-  inventory: AutomationInventory | null
   /** What is being read, below the roster or in the profile. */
   transcript: OpenTranscript | null
   helpOpen: boolean
@@ -98,7 +95,6 @@ export function initialAgentsState(): AgentsState {
     sessions: { list: null, status: 'loading', error: null },
     lastSeen: readLastSeen(),
     sampleSeen: pageState.read(AGENTS_SAMPLE_SEEN_KEY) === '1',
-    inventory: null,
     transcript: null,
     helpOpen: false,
     tourTarget: null,
