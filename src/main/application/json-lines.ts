@@ -15,21 +15,27 @@ const LINE_FEED = 0x0a
  * as much of the end is read as is needed.
  */
 export function safeReadJsonlTail(file: string, limit?: number): (unknown | InvalidRow)[] {
-  const lines = readLastLines(file, limit || 50)
-  return lines.reverse().map((line) => {
-    try {
-      return JSON.parse(line)
-    } catch {
-      return invalidRow(line)
-    }
-  })
+  return readLastLines(file, limit || 50)
+    .reverse()
+    .map(readJsonLine)
 }
 
 /** As above, for files whose rows are shown: JSON that is no record counts as a bad line too. */
 export function readRecordsTail(file: string, limit: number): Record<string, unknown>[] {
-  return safeReadJsonlTail(file, limit).map((row) =>
-    isRecord(row) ? row : { ...invalidRow(JSON.stringify(row)) },
-  )
+  return readLastLines(file, limit).reverse().map(readRecordLine)
+}
+
+export function readRecordLine(line: string): Record<string, unknown> {
+  const row = readJsonLine(line)
+  return isRecord(row) ? row : { ...invalidRow(JSON.stringify(row)) }
+}
+
+function readJsonLine(line: string): unknown | InvalidRow {
+  try {
+    return JSON.parse(line)
+  } catch {
+    return invalidRow(line)
+  }
 }
 
 function invalidRow(line: string): InvalidRow {

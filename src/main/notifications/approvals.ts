@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { ApprovalState } from '../../shared/notifications/types.ts'
-import { readJsonRecord } from '../application/files.ts'
+import { readJsonRecord, safeStat } from '../application/files.ts'
 import { isApprovalId, isOwnRecord } from '../runner/approval-id.ts'
 import { isInsideReal } from '../workspaces/path-boundary.ts'
 import { plainText } from './rows.ts'
@@ -8,15 +8,37 @@ import { plainText } from './rows.ts'
 /** The runner's words for a refusal. Pages know one, and would wait for ever on the others. */
 const REFUSALS = ['denied', 'deny', 'reject']
 
+type Approval = Record<string, unknown>
+
+/** Most approvals were decided long ago: one is read again only when its file has changed. */
+export function createApprovalReader(): (folder: string, approvalId: string) => Approval | null {
+  const known = new Map<string, { state: string; approval: Approval | null }>()
+  return (folder, approvalId) => {
+    const file = join(folder, `${fileNameOf(approvalId)}.json`)
+    const stats = safeStat(file)
+    if (!stats) return null
+    const state = `${stats.mtimeMs} ${stats.size}`
+    const before = known.get(file)
+    if (before?.state === state) return before.approval
+    const approval = readApproval(folder, approvalId)
+    known.set(file, { state, approval })
+    return approval
+  }
+}
+
+function fileNameOf(approvalId: string): string {
+  return isApprovalId(approvalId) ? approvalId : approvalId.replace(/[^A-Za-z0-9_-]/g, '')
+}
+
 /** Null when the record is missing, unreadable or that of another approval. */
-export function readApprovalRecord(
-  approvalsFolder: string,
-  approvalId: string,
-): ApprovalState | null {
-  const name = isApprovalId(approvalId) ? approvalId : approvalId.replace(/[^A-Za-z0-9_-]/g, '')
-  const file = join(approvalsFolder, `${name}.json`)
-  const approval = name && isInsideReal(file, approvalsFolder) ? readJsonRecord(file) : null
-  if (!approval || !isOwnRecord(approval, name)) return null
+function readApproval(folder: string, approvalId: string): Approval | null {
+  const name = fileNameOf(approvalId)
+  const file = join(folder, `${name}.json`)
+  const approval = name && isInsideReal(file, folder) ? readJsonRecord(file) : null
+  return approval && isOwnRecord(approval, name) ? approval : null
+}
+
+export function approvalState(approval: Approval): ApprovalState {
   const status = plainText(approval.status) || 'pending'
   const decidedBy = plainText(approval.decidedBy)
   const decidedAt = plainText(approval.decidedAt)

@@ -4,7 +4,7 @@ import { envelope, type HandlersOf } from '../application/handlers.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { recordDecision } from './decisions.ts'
 import { findFeeds } from './feeds.ts'
-import { listNotifications } from './list.ts'
+import { createNotificationList } from './list.ts'
 
 export function notificationHandlers(
   app: App,
@@ -12,6 +12,7 @@ export function notificationHandlers(
 ): HandlersOf<typeof notificationChannels> {
   const { CORE_ROOT } = app.startup
   const { appendCommandLog } = app
+  const listNotifications = createNotificationList()
   return {
     'kelvo:getWorkspaceNotifications': (_page, limit) =>
       envelope(
@@ -19,11 +20,11 @@ export function notificationHandlers(
           const connected = workspaces.connectedWorkspaces()
           return {
             ok: true as const,
-            items: listNotifications(findFeeds(CORE_ROOT, connected), limit),
+            ...listNotifications(findFeeds(CORE_ROOT, connected), limit),
             workspaces: connected.length,
           }
         },
-        { items: [], workspaces: 0 },
+        { items: [], total: 0, workspaces: 0 },
       ),
     'kelvo:resolveNotification': (_page, input) =>
       envelope(() => ({

@@ -1,65 +1,165 @@
 import { compareText } from '../../shared/compare.ts'
+import { isApprovalPending } from '../../shared/notifications/approvals.ts'
 import type { NotificationItem, NotificationResolution } from '../../shared/notifications/types.ts'
-import { boundedCount, isRecord } from '../../shared/values.ts'
-import { readRecordsTail, safeReadJsonlTail } from '../application/json-lines.ts'
+import { boundedCount, parseRecord } from '../../shared/values.ts'
+import { followLines } from '../application/follow-lines.ts'
+import { readLastLines, readRecordLine } from '../application/json-lines.ts'
 import { isInsideReal } from '../workspaces/path-boundary.ts'
-import { readApprovalRecord } from './approvals.ts'
+import { approvalState, createApprovalReader } from './approvals.ts'
 import type { Feed } from './feeds.ts'
 import { rotateJsonlFeedIfOversize } from './rotate-feed.ts'
 import { type FeedRow, notificationStableId, plainText, readRow, timeOf } from './rows.ts'
+import { asksTheSame } from './same-question.ts'
 
 const DEFAULT_LIMIT = 200
 const MAX_LIMIT = 500
-const RESOLUTIONS_READ = 1000
 
-/** By notification id: the newest of each feed, in the order of the feeds. */
-type Decisions = Map<string, { feed: Feed; resolution: NotificationResolution }[]>
+/** Without it a row is no question. */
+const QUESTION_MARK = /"(?:requiresApproval|approvalId)"/
 
-/** Merges the feeds, newest first. */
-export function listNotifications(feeds: readonly Feed[], limit: unknown): NotificationItem[] {
-  const count = boundedCount(limit, DEFAULT_LIMIT, MAX_LIMIT)
-  const decisions: Decisions = new Map()
-  return feeds
-    .flatMap((feed) => {
-      rotateJsonlFeedIfOversize(feed.file)
-      collectDecisions(feed, decisions)
-      return readRecordsTail(feed.file, count).map((value) => ({ feed, row: readRow(value) }))
-    })
-    .sort((a, b) => compareText(timeOf(b.row), timeOf(a.row)))
-    .slice(0, count)
-    .map(({ feed, row }) => describeItem(feed, row, decisions))
+type Decisions = Map<string, NotificationResolution>
+
+interface Source {
+  feed: Feed
+  /** The oldest first. */
+  lines: string[]
+  /** Lines that must outlast the others. */
+  needed: Set<string>
+  /** By notification id; the newest counts. */
+  decisions: Decisions
+  readApproval(row: FeedRow): Record<string, unknown> | null
 }
 
-function describeItem(feed: Feed, row: FeedRow, decisions: Decisions): NotificationItem {
-  const { workspaceId, workspaceName, approvalsFolder } = feed
-  const id = notificationStableId(row, workspaceId)
-  // Any folder may hold a decision on any id. It must not take a question from the operator that
-  // another folder asks.
-  const isQuestion = row.requiresApproval || row.approvalId
-  const decision = decisions.get(id)?.find((one) => one.feed === feed || !isQuestion)
+interface Entry {
+  source: Source
+  line: string
+  row: FeedRow
+  id: string
+}
+
+/** Remembers what it has read of decisions and approvals: both pile up for years. */
+export function createNotificationList() {
+  const readers = new Map<string, () => Decisions>()
+  const readApproval = createApprovalReader()
+
+  function readSource(feed: Feed): Source {
+    const { file, root, resolutionsFile, approvalsFolder } = feed
+    const readDecisions = readers.get(resolutionsFile) ?? createDecisionReader(resolutionsFile)
+    readers.set(resolutionsFile, readDecisions)
+    const approvals =
+      approvalsFolder && isInsideReal(approvalsFolder, root) ? approvalsFolder : null
+    return {
+      feed,
+      lines: readLastLines(file, Number.POSITIVE_INFINITY),
+      needed: new Set(),
+      decisions: isInsideReal(resolutionsFile, root) ? readDecisions() : new Map(),
+      readApproval: ({ approvalId }) =>
+        approvalId && approvals ? readApproval(approvals, approvalId) : null,
+    }
+  }
+
+  return (feeds: readonly Feed[], limit: unknown) =>
+    mergeSources(feeds.map(readSource), boundedCount(limit, DEFAULT_LIMIT, MAX_LIMIT))
+}
+
+function createDecisionReader(file: string): () => Decisions {
+  const decisions: Decisions = new Map()
+  const readOn = followLines({
+    startAnew: () => decisions.clear(),
+    take(line) {
+      const row = parseRecord(line)
+      const id = plainText(row?.notificationId)
+      if (id) decisions.set(id, row as unknown as NotificationResolution)
+      return row !== null
+    },
+  })
+  return () => {
+    readOn(file)
+    return decisions
+  }
+}
+
+/**
+ * The newest rows, as many as asked for, and whatever else waits for the operator, however old.
+ * `total` counts all there are.
+ */
+function mergeSources(
+  sources: readonly Source[],
+  count: number,
+): { items: NotificationItem[]; total: number } {
+  const entries = sources
+    .flatMap((source) => readEntries(source, count))
+    .sort((a, b) => compareText(timeOf(b.row), timeOf(a.row)))
+  const items = entries.flatMap((entry, index) => {
+    const resolution = findDecision(entry, sources, entries)
+    if (resolution && index >= count) return []
+    const item = describeItem(entry, resolution)
+    const isPending = isApprovalPending(item)
+    if (isPending) entry.source.needed.add(entry.line)
+    return isPending || index < count ? [item] : []
+  })
+  for (const { feed, lines, needed } of sources) {
+    rotateJsonlFeedIfOversize(feed.file, lines, needed)
+  }
+  return { items, total: sources.reduce((sum, { lines }) => sum + lines.length, 0) }
+}
+
+/** The newest rows, and the questions among the older ones. The newest first. */
+function readEntries(source: Source, count: number): Entry[] {
+  const { feed, lines } = source
+  return lines
+    .filter((line, index) => index >= lines.length - count || QUESTION_MARK.test(line))
+    .reverse()
+    .map((line) => {
+      const row = readRow(readRecordLine(line))
+      return { source, line, row, id: notificationStableId(row, feed.workspaceId) }
+    })
+}
+
+/**
+ * Any folder may hold a decision on any id. It must not take a question from the operator that
+ * asks for something else.
+ */
+function findDecision(
+  entry: Entry,
+  sources: readonly Source[],
+  entries: readonly Entry[],
+): NotificationResolution | null {
+  const { source, row, id } = entry
+  const own = source.decisions.get(id)
+  if (own) return own
+  for (const other of sources) {
+    const decision = other.decisions.get(id)
+    if (!decision) continue
+    if (!row.requiresApproval && !row.approvalId) return decision
+    const decided = entries.find(
+      (candidate) =>
+        candidate.source === other &&
+        candidate.id === id &&
+        asksTheSame(
+          { row: candidate.row, approval: other.readApproval(candidate.row) },
+          { row, approval: source.readApproval(row) },
+        ),
+    )
+    if (decided) {
+      // Without it nobody could tell later that this one is settled.
+      other.needed.add(decided.line)
+      return decision
+    }
+  }
+  return null
+}
+
+function describeItem(entry: Entry, resolution: NotificationResolution | null): NotificationItem {
+  const { source, row, id } = entry
+  const { workspaceId, workspaceName, approvalsFolder } = source.feed
+  const approval = row.approvalId && approvalsFolder ? source.readApproval(row) : undefined
   return {
     ...row,
     workspaceId,
     workspaceName,
-    ...(row.approvalId && approvalsFolder && { approval: approvalOf(feed, row.approvalId) }),
+    ...(approval !== undefined && { approval: approval && approvalState(approval) }),
     id,
-    resolution: decision?.resolution ?? null,
-  }
-}
-
-/** Each approval is a file of its own, so only rows that are shown get here. */
-function approvalOf({ approvalsFolder, root }: Feed, approvalId: string) {
-  return approvalsFolder && isInsideReal(approvalsFolder, root)
-    ? readApprovalRecord(approvalsFolder, approvalId)
-    : null
-}
-
-function collectDecisions(feed: Feed, decisions: Decisions): void {
-  if (!isInsideReal(feed.resolutionsFile, feed.root)) return
-  for (const row of safeReadJsonlTail(feed.resolutionsFile, RESOLUTIONS_READ)) {
-    const id = isRecord(row) ? plainText(row.notificationId) : ''
-    const known = decisions.get(id) ?? []
-    if (!id || known.at(-1)?.feed === feed) continue
-    decisions.set(id, [...known, { feed, resolution: row as NotificationResolution }])
+    resolution,
   }
 }

@@ -1,4 +1,5 @@
 import {
+  appendFileSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -13,9 +14,10 @@ import { createCommandLog } from '../application/command-log.ts'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { recordDecision } from './decisions.ts'
 import { findFeeds } from './feeds.ts'
-import { listNotifications } from './list.ts'
+import { createNotificationList } from './list.ts'
 
 let base: string
+let listNotifications: ReturnType<typeof createNotificationList>
 let core: string
 let shop: { id: string; name: string; path: string }
 
@@ -23,6 +25,7 @@ const SHOP_FEED = '.orrelin/notifications/feed.jsonl'
 
 beforeEach(() => {
   base = temporaryFolder()
+  listNotifications = createNotificationList()
   core = join(base, 'core')
   shop = { id: 'shop', name: 'Shop', path: join(base, 'shop') }
   writeFiles(core, { 'agents/registry.json': '{}' })
@@ -36,7 +39,7 @@ function write(file: string, ...lines: unknown[]): void {
 }
 
 const list = (limit?: unknown, workspaces = [shop]) =>
-  listNotifications(findFeeds(core, workspaces), limit)
+  listNotifications(findFeeds(core, workspaces), limit).items
 
 function decide(input: Record<string, unknown>) {
   return recordDecision(input, {
@@ -109,6 +112,22 @@ describe('the inbox', () => {
     expect([kept.length, kept[0]]).toEqual([500, '{"id":"501"}'])
   })
 
+  it('keeps what waits for the operator, in view and on disk, however old', () => {
+    const feed = join(shop.path, SHOP_FEED)
+    const ask = (id: string) => ({ id, ts: '2025', requiresApproval: true })
+    const events = Array.from({ length: 1600 }, (_, index) => ({ id: `${index}`, ts: '2026' }))
+    const runner = { id: 'held', approvalId: 'held' }
+    write(feed, ask('open'), ask('done'), runner, { ...runner, approvalId: 'gone' }, ...events)
+    write(join(shop.path, '.orrelin/approvals/held.json'), { status: 'pending' })
+    decide({ workspaceId: 'shop', notificationId: 'done', action: 'reject' })
+    for (const total of [1604, 502]) {
+      const listed = listNotifications(findFeeds(core, [shop]), 100)
+      expect(listed.total).toBe(total)
+      expect(listed.items.slice(100).map(({ id }) => id)).toEqual(['open', 'held'])
+    }
+    expect(readFileSync(feed, 'utf8').trimEnd().split('\n')).toHaveLength(502)
+  })
+
   it('neither shows nor shortens a file outside that a feed links to', () => {
     const outside = join(base, 'history.txt')
     write(outside, ...Array.from({ length: 1001 }, () => 'line'))
@@ -155,6 +174,33 @@ describe('decisions', () => {
     expect(answered({ approvalId: 'pay' })).toEqual(['approve', undefined])
     decide({ workspaceId: BUILTIN_ID, notificationId: 'a', action: 'reject' })
     expect(answered({ requiresApproval: true })).toEqual(['approve', 'reject'])
+  })
+
+  it.each([
+    ['the same words', {}, {}, true],
+    ['another asker', { source: 'core', ts: '2025-02-02' }, {}, true],
+    ['other words', { title: 'Pay all' }, {}, false],
+    ['another amount', { amount: 900 }, {}, false],
+    ['another kind', { gate: 'external-send' }, {}, false],
+    ['another deed', {}, { actions: ['wire 900'] }, false],
+  ])('count for the question of another folder with %s', (_name, row, approval, counts) => {
+    const studio = { id: 'studio', name: 'Studio', path: join(base, 'studio') }
+    const question = { id: 'a', approvalId: 'pay', requiresApproval: true, title: 'Pay', amount: 9 }
+    for (const [{ path }, change, record] of [
+      [shop, {}, {}],
+      [studio, row, approval],
+    ] as const) {
+      write(join(path, SHOP_FEED), { ...question, ...change })
+      const deed = { actions: ['wire 9'], status: 'pending', createdAt: path, ...record }
+      write(join(path, '.orrelin/approvals/pay.json'), deed)
+    }
+    decide({ workspaceId: 'shop', notificationId: 'a', action: 'approve' })
+    const events = Array.from({ length: 1600 }, (_, index) => `{"id":"${index}","ts":"2026"}`)
+    appendFileSync(join(shop.path, SHOP_FEED), `${events.join('\n')}\n`)
+    for (const _time of ['before the feed is shortened', 'after it']) {
+      const answered = list(10, [shop, studio]).some(({ workspaceId }) => workspaceId === 'studio')
+      expect(answered).toBe(!counts)
+    }
   })
 
   it.each([

@@ -1,18 +1,32 @@
+import { appendFileSync, constants, readFileSync } from 'node:fs'
 import { writeFileAtomically } from '../application/files.ts'
-import { readLastLines } from '../application/json-lines.ts'
+import { withRegularFile } from '../application/regular-files.ts'
 
 const MAX_LINES = 1000
 const KEPT_LINES = 500
 
 /**
- * The programs that write feeds never shorten them, so reading does. A line appended while this
- * runs is lost, which an inbox can bear. Never fails.
+ * The programs that write feeds never shorten them, so reading does. Of the lines that were read,
+ * the newest stay, and those that somebody still needs. Never fails.
  */
-export function rotateJsonlFeedIfOversize(file: string): void {
+export function rotateJsonlFeedIfOversize(
+  file: string,
+  lines: readonly string[],
+  needed: ReadonlySet<string>,
+): void {
+  const settled = lines.slice(0, -KEPT_LINES).filter((line) => !needed.has(line))
+  if (settled.length <= MAX_LINES - KEPT_LINES) return
+  const dropped = new Set(settled)
   try {
-    const lines = readLastLines(file, MAX_LINES + 1)
-    if (lines.length <= MAX_LINES) return
-    writeFileAtomically(file, `${lines.slice(-KEPT_LINES).join('\n')}\n`)
+    withRegularFile(file, constants.O_RDONLY, (descriptor) => {
+      const current = readFileSync(descriptor, 'utf8').split(/\r?\n/).filter(Boolean)
+      const kept = current.filter(
+        (line, index) => index >= current.length - KEPT_LINES || !dropped.has(line),
+      )
+      writeFileAtomically(file, `${kept.join('\n')}\n`)
+      // Goes on where it ended: what was appended meanwhile went to the file that is no more.
+      appendFileSync(file, readFileSync(descriptor))
+    })
   } catch {
     // The feed stays as it is and is read all the same.
   }

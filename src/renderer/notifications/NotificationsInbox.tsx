@@ -15,11 +15,11 @@ type Inbox = ReturnType<typeof useInbox>
 /** The view of the inbox. */
 export function NotificationsPage() {
   const inbox = useInbox()
-  const { newCount, workspaces } = inbox
+  const { newWords, workspaces } = inbox
   const connected = `${workspaces} workspace${workspaces === 1 ? '' : 's'} connected`
   return (
     <Page
-      title={`Notifications${newCount > 0 ? ` · ${newCount} new` : ''}`}
+      title={`Notifications${newWords && ` · ${newWords}`}`}
       lead={`Events from each connected workspace's local-first .orrelin notifications feed${workspaces > 0 ? ` — ${connected}` : ''}.`}
       actions={<InboxActions inbox={inbox} />}
     >
@@ -34,7 +34,7 @@ export function NotificationsInbox() {
   return (
     <div className={styles.embedded}>
       <header>
-        <span>{inbox.newCount > 0 && `${inbox.newCount} new`}</span>
+        <span>{inbox.newWords}</span>
         <InboxActions inbox={inbox} />
       </header>
       <InboxLists inbox={inbox} />
@@ -46,7 +46,7 @@ function InboxActions({ inbox }: { inbox: Inbox }) {
   return (
     <div className={styles.actions}>
       <Button onClick={inbox.refresh}>Refresh</Button>
-      <Button disabled={inbox.newCount === 0} onClick={inbox.markAllRead}>
+      <Button disabled={inbox.newWords === ''} onClick={inbox.markAllRead}>
         Mark all read
       </Button>
     </div>
@@ -95,6 +95,12 @@ function InboxLists({ inbox }: { inbox: Inbox }) {
             <Button look="quiet" aria-expanded={showsAll} onClick={() => setShowsAll(!showsAll)}>
               {showsAll ? 'Show less activity' : `Show all activity (${activity.length})`}
             </Button>
+          )}
+          {inbox.olderCount > 0 && shown.length === activity.length && (
+            <p className={styles.older}>
+              {inbox.olderCount} older {inbox.olderCount === 1 ? 'event stays' : 'events stay'} in
+              the feeds’ files.
+            </p>
           )}
         </section>
       )}

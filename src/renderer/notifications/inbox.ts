@@ -70,6 +70,17 @@ export function isNew(item: Pick<NotificationItem, 'ts'>, lastSeen: string, now:
   return timeOf(item, now) > lastSeen
 }
 
+/** Empty when nothing is. Where even the oldest event shown is new, so may be those left out. */
+export function describeNew(
+  items: readonly NotificationItem[],
+  isUnread: (item: NotificationItem) => boolean,
+  hasOlder: boolean,
+): string {
+  const count = items.filter(isUnread).length
+  const isCut = hasOlder && items.every((item) => isApprovalPending(item) || isUnread(item))
+  return count > 0 ? `${count}${isCut ? '+' : ''} new` : ''
+}
+
 /** What to remember when all that is shown has been seen. */
 export function seenUpTo(items: readonly Pick<NotificationItem, 'ts'>[], now: string): string {
   return (items[0] && timeOf(items[0], now)) || now

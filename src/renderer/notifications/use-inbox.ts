@@ -5,7 +5,15 @@ import { kelvoOS } from '../bridge.ts'
 import { pageState } from '../page-state.ts'
 import { useStoredText } from '../workbench/stored-record.ts'
 import { sendWindowEvent } from '../workbench/window-events.ts'
-import { type Decisions, decisionKey, groupInbox, isNew, isTime, seenUpTo } from './inbox.ts'
+import {
+  type Decisions,
+  decisionKey,
+  describeNew,
+  groupInbox,
+  isNew,
+  isTime,
+  seenUpTo,
+} from './inbox.ts'
 import { useNotifications } from './use-notifications.ts'
 
 const NOTIFICATIONS_LAST_SEEN_KEY = 'orrelin-os.notifications-last-seen.v1'
@@ -21,6 +29,7 @@ export function useInbox() {
   const items = value?.items ?? []
   const now = new Date().toISOString()
   const isUnread = (item: NotificationItem) => isNew(item, lastSeen, now)
+  const olderCount = value ? value.total - items.length : 0
 
   async function decide(item: NotificationItem, action: 'approve' | 'reject'): Promise<void> {
     const { id, workspaceId, gate } = item
@@ -49,7 +58,9 @@ export function useInbox() {
     workspaces: value?.workspaces ?? 0,
     decisions,
     isUnread,
-    newCount: items.filter(isUnread).length,
+    newWords: describeNew(items, isUnread, olderCount > 0),
+    /** Events that the feeds hold and the list doesn't. */
+    olderCount,
     decide,
     refresh,
     markAllRead(): void {

@@ -7,5 +7,5 @@ export function useNotificationsNeedYou(active: boolean): { needsYou: number; to
   const { value, refresh } = useNotifications(active)
   useWindowEvent('orrelin:notifications-seen', () => void refresh(), active)
   const items = value?.items ?? []
-  return { needsYou: items.filter(isApprovalPending).length, total: items.length }
+  return { needsYou: items.filter(isApprovalPending).length, total: value?.total ?? 0 }
 }

@@ -66,9 +66,15 @@ export interface NotificationDecision {
   snoozeUntil?: string
 }
 
-export type NotificationList = Envelope<
-  { items: NotificationItem[]; workspaces: number },
-  { items: NotificationItem[]; workspaces: number }
->
+export interface NotificationFeed {
+  /** The newest, and all that wait for the operator. The newest first. */
+  items: NotificationItem[]
+  /** How many there are, those left out included. */
+  total: number
+  /** How many folders are connected. */
+  workspaces: number
+}
+
+export type NotificationList = Envelope<NotificationFeed, NotificationFeed>
 
 export type NotificationResolved = Envelope<{ resolution: NotificationResolution }>

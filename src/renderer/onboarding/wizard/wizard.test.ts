@@ -19,7 +19,7 @@ function start(step: number, members: Partial<KelvoOS> = {}, workspaceRoot = ROO
     logOnboardingEvent: async () => ({ ok: true }),
     setOnboardingState: async () => ({ ok: true }),
     listWorkspaces: async () => ({ workspaces: [{ id: 'shop', path: ROOT }] }),
-    getWorkspaceNotifications: async () => ({ ok: true, items: [], workspaces: 1 }),
+    getWorkspaceNotifications: async () => ({ ok: true, items: [], total: 0, workspaces: 1 }),
     onSetupActivity(listener: typeof tell) {
       tell = listener
       return () => {}
@@ -128,7 +128,12 @@ test.each([
 ] as const)('the watch goes on after a run that %s', async (_case, news, shown) => {
   const items: object[] = []
   const { tell, run } = start(3, {
-    getWorkspaceNotifications: async () => ({ ok: true, items: items as [], workspaces: 1 }),
+    getWorkspaceNotifications: async () => ({
+      ok: true,
+      items: items as [],
+      total: 0,
+      workspaces: 1,
+    }),
   })
   await vi.advanceTimersByTimeAsync(0)
   expect(run()).toEqual({ kind: 'running', hasEnded: false })
