@@ -1,4 +1,5 @@
 import { constants, fstatSync, readSync, type Stats } from 'node:fs'
+import { parseRecord } from '../../shared/values.ts'
 import { withRegularFile } from './regular-files.ts'
 
 const PIECE_BYTES = 1024 * 1024
@@ -11,8 +12,7 @@ const NOTHING = Buffer.alloc(0)
 export interface LineTaker {
   /** The file isn't the one it was: all that was taken counts for nothing. */
   startAnew(): void
-  /** Answers whether the line is a whole one. The last may be half written, and then comes again. */
-  take(line: string): boolean
+  take(line: string): void
 }
 
 interface Position {
@@ -23,8 +23,8 @@ interface Position {
 }
 
 /**
- * Hands over what was added to a journal since the last call. One that was rotated, shortened or
- * rewritten is read anew.
+ * Hands over the lines that were added to a journal of JSON records since the last call. One that
+ * was rotated, shortened or rewritten is read anew.
  */
 export function followLines({ startAnew, take }: LineTaker): (file: string) => void {
   let known: Position | null = null
@@ -42,11 +42,13 @@ export function followLines({ startAnew, take }: LineTaker): (file: string) => v
       position += piece.length
       const bytes = rest.length > 0 ? Buffer.concat([rest, piece]) : piece
       const end = bytes.lastIndexOf(LINE_FEED) + 1
-      for (const line of bytes.toString('utf8', 0, end).split('\n')) if (line) take(line)
+      for (const line of bytes.toString('utf8', 0, end).split('\n')) if (line.trim()) take(line)
       rest = bytes.length - end > LONGEST_LINE_BYTES ? NOTHING : bytes.subarray(end)
     }
-    // Some writers leave out the last line feed.
-    const isWhole = rest.length > 0 && take(rest.toString('utf8'))
+    // Some writers leave out the last line feed, and others are still writing.
+    const last = rest.toString('utf8')
+    const isWhole = parseRecord(last) !== null
+    if (isWhole) take(last)
     const offset = stats.size - (isWhole ? 0 : rest.length)
     const start = Math.max(0, offset - MARK_BYTES)
     known = { stats, offset, mark: readBytes(descriptor, start, offset - start) }

@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import type {
-  BoardroomDebate,
-  BoardroomFeedRow,
-  BoardroomRecord,
+import {
+  BOARDROOM_POSTS_READ,
+  type BoardroomDebate,
+  type BoardroomFeedRow,
+  type BoardroomRecord,
 } from '../../shared/boardroom/types.ts'
 import { compareText } from '../../shared/compare.ts'
 import { ARCHIVED_SNAPSHOT } from '../application/core-places.ts'
@@ -15,38 +16,41 @@ import { parseDebate } from './boardroom/transcript.ts'
 export { parseDebate }
 
 const DEBATES = 50
-const POSTS = 200
 
 /** What the board said: its debates, and what agents posted. Missing files leave both empty. */
 export function buildBoardroom(coreRoot: string): BoardroomRecord {
   const debates = readDebates(coreRoot)
   const { rows: feed, ...feedMeta } = readFeedInfo(coreRoot)
-  const counts = { debates: debates.length, feed: feed.length }
+  const counts = { debates: listDebates(coreRoot).names.length, feed: feed.length }
   return { coreRoot, debates, feed, feedMeta, counts }
 }
 
 /** Their names begin with the date, so the last ones are the newest. */
-export function readDebates(coreRoot: string, limit = DEBATES): BoardroomDebate[] {
+function listDebates(coreRoot: string): { folder: string; names: string[] } {
   const folder = firstExisting(
     join(coreRoot, 'orrelin-mind/runtime/state/boardroom-relay'),
     join(coreRoot, 'orrelin-mind/archive/reports/boardroom-debates'),
     join(coreRoot, ARCHIVED_SNAPSHOT, 'state/boardroom-relay'),
     join(coreRoot, 'state/boardroom-relay'),
   )
-  return readFolder(folder)
+  const names = readFolder(folder)
     .map(({ name }) => name)
     .filter((name) => name.endsWith('.md'))
     .sort((a, b) => compareText(b, a))
-    .slice(0, limit)
-    .flatMap((name) => {
-      const text = readText(join(folder, name))
-      return text ? [parseDebate(text, name)] : []
-    })
+  return { folder, names }
+}
+
+export function readDebates(coreRoot: string, limit = DEBATES): BoardroomDebate[] {
+  const { folder, names } = listDebates(coreRoot)
+  return names.slice(0, limit).flatMap((name) => {
+    const text = readText(join(folder, name))
+    return text ? [parseDebate(text, name)] : []
+  })
 }
 
 export function readFeedInfo(
   coreRoot: string,
-  limit = POSTS,
+  limit = BOARDROOM_POSTS_READ,
 ): BoardroomRecord['feedMeta'] & { rows: BoardroomFeedRow[] } {
   const { legacyClientRoot } = siteConfig()
   const file = firstExisting(
@@ -68,6 +72,6 @@ export function readFeedInfo(
   }
 }
 
-export function readFeed(coreRoot: string, limit = POSTS): BoardroomFeedRow[] {
+export function readFeed(coreRoot: string, limit = BOARDROOM_POSTS_READ): BoardroomFeedRow[] {
   return readFeedInfo(coreRoot, limit).rows
 }

@@ -66,6 +66,7 @@ export function createReferenceSearch({ startup, workspaces, entries, mapPath }:
       terms,
       surfaces: surfaces.map((surface) => surface.label),
       rows,
+      isCut: rows.length >= MAX_ROWS,
     }
   }
 }

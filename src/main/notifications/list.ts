@@ -70,7 +70,6 @@ function createDecisionReader(file: string): () => Decisions {
       const row = parseRecord(line)
       const id = plainText(row?.notificationId)
       if (id) decisions.set(id, row as unknown as NotificationResolution)
-      return row !== null
     },
   })
   return () => {

@@ -23,7 +23,7 @@ export function readRuns(file: string, limit: unknown): RunnerRun[] {
   return readRecordsTail(file, count).map(readRun)
 }
 
-function readRun(row: Record<string, unknown>): RunnerRun {
+export function readRun(row: Record<string, unknown>): RunnerRun {
   return {
     id: text(row.id),
     automation: text(row.automation),

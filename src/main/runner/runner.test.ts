@@ -40,6 +40,7 @@ describe('the runs', () => {
         '{"status":"he',
         'null',
         '7',
+        '',
       ),
     })
     const answer = await handlers['kelvo:getRunnerRuns'](page, 0)
@@ -64,8 +65,8 @@ describe('the runs', () => {
     [-5, 1],
   ])('are read up to a limit: %s gives %i', async (limit, count) => {
     writeFiles(core, { '.orrelin/runs/runs.jsonl': '{"status":"ok"}\n'.repeat(501) })
-    const { runs } = await handlers['kelvo:getRunnerRuns'](page, limit)
-    expect(runs).toHaveLength(count)
+    const { runs, counts } = await handlers['kelvo:getRunnerRuns'](page, limit)
+    expect([runs.length, counts.total]).toEqual([count, 501])
   })
 })
 

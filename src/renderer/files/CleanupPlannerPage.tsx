@@ -71,29 +71,27 @@ function MappedFolders({ folders }: { folders: readonly MappedFolder[] }) {
   }
   return (
     <ul className={styles.groups}>
-      {groups.map((group) => (
-        <li key={group.title}>
-          <strong>{group.title}</strong>
-          {group.folders.map((folder) => (
-            <span key={folder}>{folder}</span>
+      {groups.slice(0, SHOWN_GROUPS).map(([title, rels]) => (
+        <li key={title}>
+          <strong>{title}</strong>
+          {rels.slice(0, SHOWN_FOLDERS).map((rel) => (
+            <span key={rel}>{rel}</span>
           ))}
+          {rels.length > SHOWN_FOLDERS && <span>and {rels.length - SHOWN_FOLDERS} more</span>}
         </li>
       ))}
+      {groups.length > SHOWN_GROUPS && <li>and {groups.length - SHOWN_GROUPS} more groups</li>}
     </ul>
   )
 }
 
-function groupMappedFolders(
-  folders: readonly MappedFolder[],
-): { title: string; folders: string[] }[] {
+function groupMappedFolders(folders: readonly MappedFolder[]): [title: string, rels: string[]][] {
   const groups = new Map<string, string[]>()
   for (const { nodeLabel, nodeId, rel } of folders) {
     const title = `${nodeLabel} (${nodeId})`
-    const group = groups.get(title) ?? []
-    groups.set(title, group)
-    if (group.length < SHOWN_FOLDERS) group.push(rel)
+    groups.set(title, [...(groups.get(title) ?? []), rel])
   }
-  return [...groups].slice(0, SHOWN_GROUPS).map(([title, rels]) => ({ title, folders: rels }))
+  return [...groups]
 }
 
 function TextPanel(props: { title: string; texts: readonly string[]; empty: string }) {

@@ -83,6 +83,11 @@ export function AutomationRunsPage() {
             <RunRow key={index} run={run} />
           ))}
         </ul>
+        {log.value && log.value.counts.total > runs.length && (
+          <p className={styles.muted}>
+            The newest {runs.length} of {log.value.counts.total} runs.
+          </p>
+        )}
       </TitledPanel>
     </Page>
   )

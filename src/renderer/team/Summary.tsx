@@ -1,3 +1,4 @@
+import { BOARDROOM_POSTS_READ } from '../../shared/boardroom/types.ts'
 import { TEAM_LANES } from '../../shared/team/lanes.ts'
 import type { TeamState } from '../../shared/team/types.ts'
 import { openBoardroom } from '../workbench/chat-hand-off.ts'
@@ -46,7 +47,7 @@ export function Summary({ team, humans, onAlerts }: SummaryProps) {
     },
     {
       label: 'Boardroom',
-      value: boardroomFeed,
+      value: boardroomFeed < BOARDROOM_POSTS_READ ? boardroomFeed : `${boardroomFeed}+`,
       more: `${boardroomDebates} debates`,
       tip: 'Boardroom feed and debates mirrored from the connected Core.',
       leadsTo: 'open the Boardroom',

@@ -20,8 +20,11 @@ export interface BoardroomRecord {
   counts: BoardroomCounts
 }
 
+export const BOARDROOM_POSTS_READ = 200
+
 export interface BoardroomCounts {
   debates: number
+  /** No more than `BOARDROOM_POSTS_READ`, however many there are. */
   feed: number
 }
 

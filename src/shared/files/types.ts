@@ -139,6 +139,8 @@ export interface ReferenceSearchResult {
   terms: string[]
   surfaces: string[]
   rows: ReferenceRow[]
+  /** The search ended early: there may be more. */
+  isCut: boolean
 }
 
 export interface MappedFolder extends MappedEntry {

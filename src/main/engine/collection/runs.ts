@@ -26,13 +26,12 @@ export function createRunFeed(frame: EngineFrame): () => RunFeed {
     },
     take(line) {
       const run = readRun(line)
-      if (!run) return false
+      if (!run) return
       const { tMs, key } = run
       if (tMs >= (latest.get(key)?.tMs ?? tMs)) latest.set(key, run)
       const place = recent.findIndex((other) => other.tMs <= tMs)
       recent.splice(place < 0 ? recent.length : place, 0, run)
       if (recent.length > EVENTS_KEPT) recent.pop()
-      return true
     },
   })
   return () => {

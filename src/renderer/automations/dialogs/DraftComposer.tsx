@@ -91,7 +91,8 @@ export function AutomationDraftComposer(props: DraftComposerProps) {
           aria-invalid={!!nameError}
           value={form.name}
           disabled={isSaving}
-          onBlur={() => setIsNameVisited(true)}
+          // Complaining of a name not begun would move what was just pressed from under the pointer.
+          onBlur={() => setIsNameVisited(form.name !== '')}
           onChange={(event) => change({ name: event.target.value })}
         />
         {nameError && <p className={styles.error}>{nameError}</p>}

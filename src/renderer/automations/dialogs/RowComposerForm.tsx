@@ -57,7 +57,8 @@ export function RowComposerForm({ composer, isLeaving, onClose }: RowComposerFor
           placeholder="Morning briefing"
           value={form.name}
           disabled={isBusy}
-          onBlur={() => setIsNameVisited(true)}
+          // Complaining of a name not begun would move what was just pressed from under the pointer.
+          onBlur={() => setIsNameVisited(form.name !== '')}
           onChange={(event) => change({ name: event.target.value })}
         />
         {isNameVisited && row.name === '' && <p className={styles.error}>Name is required.</p>}

@@ -35,7 +35,8 @@ export function WorkbenchReferencesTab({ target, position }: WorkbenchReferences
       {!result && !error && <Spinner label="Scanning reference surfaces..." />}
       {result && (
         <p className={styles.summary}>
-          {result.rows.length} references{result.surfaces.length > 0 && ' · '}
+          {result.rows.length}
+          {result.isCut && '+'} references{result.surfaces.length > 0 && ' · '}
           {result.surfaces.join(' · ')}
         </p>
       )}
