@@ -50,7 +50,9 @@ function section<Item>(
   limit: number,
   row: (item: Item) => HTMLElement,
 ): HTMLElement[] {
-  return items?.length ? [element('h3', '', title), ...items.slice(0, limit).map(row)] : []
+  if (!items?.length) return []
+  const more = items.length > limit ? [bullet('… and more')] : []
+  return [element('h3', '', title), ...items.slice(0, limit).map(row), ...more]
 }
 
 const pair = (key: string, value: string) =>

@@ -1,6 +1,7 @@
 import { existsSync, statSync } from 'node:fs'
 import { basename, dirname, join, relative } from 'node:path'
 import { pathIsGone } from '../../shared/failure.ts'
+import { ROOT_FILES_LISTED } from '../../shared/files/limits.ts'
 import type {
   FileEntry,
   MappedEntry,
@@ -23,7 +24,6 @@ const MAX_TOP_ENTRIES = 2000
 const MAX_DEPTH = 4
 const MAX_SEARCH_HITS = 160
 const SEARCH_LEVELS = 6
-const MAX_ROOT_FILES = 200
 
 /** The folders of the Core that may be browsed as a whole. */
 export const FILE_ROOTS = ['orrelin-mind', 'clients', 'agents', 'scripts', 'skills', 'security']
@@ -113,7 +113,7 @@ export function createListing({ startup, workspaces, entries, nodeMappedPaths }:
           size: status?.size ?? 0,
         })
       })
-      return files.sort(newestFirst).slice(0, MAX_ROOT_FILES)
+      return files.sort(newestFirst).slice(0, ROOT_FILES_LISTED)
     },
 
     /** A connected folder as a node of its own. */

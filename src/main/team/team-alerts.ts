@@ -3,8 +3,6 @@ import type { TeamAlert } from '../../shared/team/types.ts'
 import { type LanedTask, lastMove } from './team-owners.ts'
 import type { TeamSources } from './team-sources.ts'
 
-const SHOWN = 16
-const STALE_SIGNALS = 6
 const STALE_AFTER_MS = 48 * 3_600_000
 
 /** The agent of operations answers for what runs by itself. */
@@ -20,8 +18,8 @@ export function teamAlerts(
   now: number,
 ): TeamAlert[] {
   const others = uniqueAlerts(otherAlerts(sources, operatorName))
-  const late = work.filter(({ lane }) => lane === 'missed').slice(0, SHOWN)
-  const stuck = work.filter((each) => isStuck(each, now)).slice(0, SHOWN)
+  const late = work.filter(({ lane }) => lane === 'missed')
+  const stuck = work.filter((each) => isStuck(each, now))
   const of = (severity: Severity) => others.filter((alert) => alert.severity === severity)
   return [
     ...late.map(taskAlert),
@@ -29,7 +27,7 @@ export function teamAlerts(
     ...stuck.map(taskAlert),
     ...of('warning'),
     ...of('info'),
-  ].slice(0, SHOWN)
+  ]
 }
 
 function isStuck({ task, lane }: LanedTask, now: number): boolean {
@@ -84,7 +82,7 @@ function otherAlerts(
         primaryAction: 'Convert to task',
       }),
     ),
-    ...stale.slice(0, STALE_SIGNALS).map(
+    ...stale.map(
       ({ label, note }): TeamAlert => ({
         id: `freshness-${label}`,
         severity: 'warning',

@@ -82,11 +82,11 @@ it('has a row for everybody who could or does have a task', () => {
   expect(withTasks(task('a', { assignee_name: 'Oskin' })).owners).toHaveLength(1)
 })
 
-it('shows sixteen alerts, the worst first, and each once', () => {
+it('tells every alert, the worst first, and each once', () => {
   const late = ['x', 'y', 'z'].map((id) => task(id, { due: '2026-03-01' }))
   const blocked = Array.from({ length: 17 }, (_, n) => task(`b${n}`, { status: 'blocked' }))
   const { alerts, summary } = withTasks(...blocked, ...late)
-  expect([alerts.length, summary.alerts]).toEqual([16, 16])
+  expect([alerts.length, summary.alerts]).toEqual([20, 20])
   expect(alerts.slice(0, 4).map(({ taskId }) => taskId)).toEqual(['x', 'y', 'z', 'b0'])
 
   const stale = [{ label: 'feed' }, { label: 'feed', note: 'again' }]

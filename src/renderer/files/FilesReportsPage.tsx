@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { ROOT_FILES_LISTED } from '../../shared/files/limits.ts'
 import { kelvoOS } from '../bridge.ts'
 import { ErrorNote } from '../widgets/Note.tsx'
 import { Page } from '../widgets/Page.tsx'
@@ -44,6 +45,9 @@ export function FilesReportsPage() {
               <FileEntryActions key={file.path} file={file} />
             ))}
           </ul>
+          {files?.length === ROOT_FILES_LISTED && (
+            <p className={styles.none}>These are the {files.length} newest files of this area.</p>
+          )}
         </Tabs>
       </TitledPanel>
     </Page>

@@ -25,6 +25,9 @@ const SNOOZE_END = new Intl.DateTimeFormat(undefined, {
   minute: '2-digit',
 })
 
+/** Enough for one go; the worst come first. */
+const SHOWN = 16
+
 interface AlertsSectionProps {
   alerts: readonly TeamAlert[]
   owners: readonly TeamOwner[]
@@ -51,7 +54,8 @@ export const AlertsSection = memo(function AlertsSection(props: AlertsSectionPro
     if (until === null) active.push(alert)
     else snoozed.push({ ...alert, until })
   }
-  const listed = JSON.stringify(active.map(({ id }) => id))
+  const shown = active.slice(0, SHOWN)
+  const listed = JSON.stringify(shown.map(({ id }) => id))
   const order = useMemo<string[]>(() => JSON.parse(listed), [listed])
   const rows = useRowFocus(order, list)
   const actions = useStableActions({
@@ -77,7 +81,7 @@ export const AlertsSection = memo(function AlertsSection(props: AlertsSectionPro
       }
     >
       <div ref={list} className={styles.list}>
-        {active.map((alert) => (
+        {shown.map((alert) => (
           <AlertRow
             key={alert.id}
             alert={alert}
@@ -89,6 +93,11 @@ export const AlertsSection = memo(function AlertsSection(props: AlertsSectionPro
           />
         ))}
       </div>
+      {active.length > SHOWN && (
+        <p className={styles.more}>
+          {active.length - SHOWN} more follow as these are settled or snoozed.
+        </p>
+      )}
       {active.length === 0 && (
         <NothingHere>
           No missed, blocked, stale, or queued decision alerts.
