@@ -5,11 +5,10 @@ const CHECK_MS = 2000
 const BUSY_INTERVAL_MS = 5000
 const BUSY_INTERVAL_PER_COST = 200
 const IDLE_DEADLINE_MS = 4000
+/** A page that the app closes at its end hears the second alone. */
+const LEAVING = ['beforeunload', 'pagehide']
 
-/**
- * Saves while the page is idle, once output has settled, and when the page goes. Quitting the app
- * ends the page without a word, so what was settled must be saved by then.
- */
+/** Saves while the page is idle, once output has settled, and when the page goes. */
 export function saveSnapshots(terminal: Terminal, save: () => void): () => void {
   // Unlike the time of day, this one is never set back.
   const now = () => performance.now()
@@ -39,10 +38,10 @@ export function saveSnapshots(terminal: Terminal, save: () => void): () => void 
     if (!unsavedSince || !isDue) return
     requestIdleCallback(() => unsavedSince && trySave(), { timeout: IDLE_DEADLINE_MS })
   }, CHECK_MS)
-  window.addEventListener('beforeunload', trySave)
+  for (const event of LEAVING) window.addEventListener(event, trySave)
   return () => {
     watching.dispose()
     clearInterval(timer)
-    window.removeEventListener('beforeunload', trySave)
+    for (const event of LEAVING) window.removeEventListener(event, trySave)
   }
 }
