@@ -68,7 +68,7 @@ export default defineConfig({
       },
     },
   },
-  server: { host: '127.0.0.1', port: 5183, strictPort: true },
+  server: { host: '127.0.0.1', port: 5183 },
   test: {
     root: import.meta.dirname,
     include: ['src/**/*.test.{ts,tsx}'],

@@ -9,8 +9,10 @@ orExplain(() => {
 })
 
 const { createServer } = await import('vite')
-const server = await createServer({ root, configFile: join(root, 'vite.config.ts') })
+const server = await createServer({ configFile: join(root, 'vite.config.ts') })
 await server.listen()
+// Its answer to this signal is to end the process, before the app has saved what is open.
+process.removeAllListeners('SIGTERM')
 const exitCode = await runApp({ KELVO_OS_DEV_SERVER_URL: server.resolvedUrls.local[0] })
 await server.close()
 process.exit(exitCode)

@@ -7,6 +7,8 @@ import { findFreePort } from '../src/host/test-port.ts'
 import { createFixtureCore } from './fixture-core.ts'
 import { PATIENCE } from './patience.ts'
 
+const BUILT_APP = join(import.meta.dirname, '..', 'dist', 'main', 'main.js')
+
 export interface RealApp {
   process: ChildProcess
   page: Page
@@ -47,10 +49,11 @@ export async function launchApp(
   userData: string,
   output: 'inherit' | 'pipe' = 'inherit',
   environment: NodeJS.ProcessEnv = {},
+  program?: string,
 ): Promise<Omit<RealApp, 'core'>> {
   const port = await findFreePort()
   const startAgain = (...files: string[]) =>
-    spawnApp(core, userData, port, { output, environment, files })
+    spawnApp(core, userData, port, { program, output, environment, files })
   const app = startAgain()
   try {
     const browser = await untilReady(app, () => chromium.connectOverCDP(`http://127.0.0.1:${port}`))
@@ -63,6 +66,7 @@ export async function launchApp(
 }
 
 interface SpawnOptions {
+  program?: string
   output?: 'inherit' | 'pipe'
   environment?: NodeJS.ProcessEnv
   files?: string[]
@@ -73,28 +77,24 @@ export function spawnApp(
   core: string,
   userData: string,
   port: number,
-  { output = 'inherit', environment = {}, files = [] }: SpawnOptions = {},
+  { program = BUILT_APP, output = 'inherit', environment = {}, files = [] }: SpawnOptions = {},
 ): ChildProcess {
-  return spawn(
-    process.execPath,
-    [join(import.meta.dirname, '..', 'dist', 'main', 'main.js'), ...files],
-    {
-      env: {
-        ...process.env,
-        // Login shells run whatever a home folder's profile holds, some of it slow.
-        HOME: userData,
-        SHELL: '/bin/bash',
-        ORRELIN_CORE: core,
-        ORRELIN_OS_USER_DATA: userData,
-        // On the common socket it would adopt and end the sessions of whoever runs this.
-        TMUX_TMPDIR: userData,
-        ORRELIN_OS_DEBUG_PORT: String(port),
-        ORRELIN_OS_QA_SILENT: '1',
-        ...environment,
-      },
-      stdio: ['ignore', 'ignore', output],
+  return spawn(process.execPath, [program, ...files], {
+    env: {
+      ...process.env,
+      // Login shells run whatever a home folder's profile holds, some of it slow.
+      HOME: userData,
+      SHELL: '/bin/bash',
+      ORRELIN_CORE: core,
+      ORRELIN_OS_USER_DATA: userData,
+      // On the common socket it would adopt and end the sessions of whoever runs this.
+      TMUX_TMPDIR: userData,
+      ORRELIN_OS_DEBUG_PORT: String(port),
+      ORRELIN_OS_QA_SILENT: '1',
+      ...environment,
     },
-  )
+    stdio: ['ignore', 'ignore', output],
+  })
 }
 
 /** Sessions that outlive the app outlive a test too. Their shells write to the home folder last. */
@@ -111,7 +111,7 @@ export async function endPersistentWork(userData: string): Promise<void> {
 
 async function shellPage(browser: Browser): Promise<Page> {
   const pages = browser.contexts().flatMap((context) => context.pages())
-  const page = pages.find((candidate) => candidate.url().endsWith('/index.html'))
+  const page = pages.find((candidate) => /\/(index\.html)?$/.test(candidate.url()))
   if (!page) throw new Error('The app has opened no window')
   await page.waitForFunction(() => 'kelvoOS' in window)
   return page
