@@ -156,6 +156,8 @@ test('the window stays on the shell, under the name of the app', async () => {
   // No request is made for a blob, so it can only be undone.
   await app.page.evaluate(() => location.assign(URL.createObjectURL(new Blob(['']))))
   await logged(['loaded'])
+  // The page is back before the test's own view of it.
+  await app.page.waitForFunction(() => !('isUntouched' in globalThis))
 
   // A blank document inherits the shell's origin, but nobody listens to it.
   log.length = 0
@@ -163,6 +165,7 @@ test('the window stays on the shell, under the name of the app', async () => {
   await app.page.waitForURL('about:blank')
   await app.page.evaluate(() => bridge.send('from nowhere', []))
   await goTo('https://orrelin-os.localhost/index.html')
+  await app.page.waitForURL('**/index.html')
   await logged(['loaded'])
   expect(log).not.toContainEqual(['from nowhere'])
 })
