@@ -22,9 +22,12 @@ export interface Targets {
   first: Promise<Target>
   /** An empty window without tabs or address bar. */
   open(kind: WindowKind, size: Size): Promise<Target>
+  /** Fills the screen where that has no room for the size. */
   resize(target: Target, size: Size): Promise<void>
   close(target: Target): void
 }
+
+const SCREEN_END = '[screen.availLeft + screen.availWidth, screen.availTop + screen.availHeight]'
 
 /** Every window of Chromium comes past here before its document may load anything. */
 export function watchTargets(
@@ -76,9 +79,18 @@ export function watchTargets(
       else await chromium.openAppWindow(url)
       return target
     },
-    async resize({ info: { targetId } }, size) {
-      const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
-      await browser.send('Browser.setWindowBounds', { windowId, bounds: size })
+    async resize({ session, info: { targetId } }, { width, height }) {
+      const [{ windowId, bounds }, { result }] = await Promise.all([
+        browser.send('Browser.getWindowForTarget', { targetId }),
+        session.send('Runtime.evaluate', { expression: SCREEN_END, returnByValue: true }),
+      ])
+      const [right, bottom] = result.value
+      const hasRoom = bounds.left! + width <= right && bounds.top! + height <= bottom
+      await browser.send('Browser.setWindowBounds', {
+        windowId,
+        // The system alone knows how much its own frame takes.
+        bounds: hasRoom ? { width, height } : { windowState: 'maximized' },
+      })
     },
     close({ info: { targetId } }) {
       browser.send('Target.closeTarget', { targetId }).catch(() => {})
