@@ -103,6 +103,7 @@ async function measureFeed(channel: 'kelvo:agentCensus' | 'kelvo:cliUsage'): Pro
   const { handlers, stop } = createGrid({ startup } as Parameters<typeof createGrid>[0], {
     liveSessions: () => [],
     processes: async () => new Map(),
+    beforeKill() {},
   })
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()

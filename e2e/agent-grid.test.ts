@@ -201,3 +201,17 @@ test('each of them keeps its own subagents, and none comes back once all are kil
   await page.getByRole('button', { name: 'Kill all' }).click()
   await expect.poll(subagents).toEqual({ children: {}, adopted: [] })
 })
+
+test('an agent that is ended right after its start is no stranger afterwards', async () => {
+  const { page } = app
+  agents.play('claude', [{ delegate: 'Sweep' }, { print: 'Sweeping' }, { hang: true }])
+  const started = page.evaluate(() => window.kelvoOS.launchAgentWork('hadrel', null, 'Sweep', {}))
+  const { sessionId: id = '' } = (await started) as { sessionId?: string }
+  const tails = () => page.evaluate(() => window.kelvoOS.sessionTails())
+  await expect.poll(async () => (await tails()).tails[id]?.tail).toContain('Sweeping')
+  await page.evaluate((id) => window.kelvoOS.terminalKill(id), id)
+  const ended = Date.now()
+  const census = () => page.evaluate(() => window.kelvoOS.agentCensus())
+  await expect.poll(census).toSatisfy((answer) => answer.ok && answer.generatedAt > ended)
+  expect(await census()).toMatchObject({ adopted: [] })
+})

@@ -18,6 +18,7 @@ const LOOK_EVERY_MS = 5000
 interface Terminals {
   liveSessions(): LiveSession[]
   processes(): Promise<TerminalProcesses>
+  beforeKill(look: () => Promise<unknown>): void
 }
 
 /** What coding agents tell of themselves, in the app's terminals and outside. */
@@ -54,7 +55,8 @@ export function createGrid({ startup }: Pick<App, 'startup'>, terminals: Termina
         antigravity: null,
       }),
   }
-  // Also while no grid asks: a session that has ended is nobody's without it.
+  // Also while no grid asks: the agent of a terminal that has ended is nobody's without it.
+  terminals.beforeKill(agents)
   const looking = setInterval(() => {
     if (terminals.liveSessions().length > 0) void agents()
   }, LOOK_EVERY_MS)

@@ -108,9 +108,10 @@ export function createTerminals(app: App, workspaces: Workspaces) {
     'kelvo:readSession': (_page, file) =>
       envelope(() => ({ ok: true as const, ...readSession(folder, file) })),
     'kelvo:listLiveSessions': () =>
-      envelope(() => ({ ok: true as const, sessions: liveSessions() }), {
-        sessions: [],
-      }),
+      envelope(
+        () => ({ ok: true as const, sessions: liveSessions(), closed: [...sessions.closed] }),
+        { sessions: [] },
+      ),
     'kelvo:sessionTails': () =>
       envelope(async () => ({ ok: true as const, ...(await tails()) }), { tails: {} }),
     'kelvo:killAllOwned': (page, ids) =>
@@ -142,6 +143,7 @@ export function createTerminals(app: App, workspaces: Workspaces) {
     untilLaneIsKnown,
     startSession: sessions.startSession,
     endSession: sessions.kill,
+    beforeKill: sessions.beforeKill,
     liveSessions,
     /** The process that each session began with, in tmux too, and the session's id. */
     async processes(): Promise<Map<number, string>> {

@@ -120,6 +120,21 @@ test('a page drives and ends its own sessions only, and takes them with it', asy
   expect(mine.exitCode()).toBeUndefined()
 })
 
+test('the operator need only be told of sessions that ended by themselves', async () => {
+  const { page, exited } = fakePage()
+  const { id } = run(page, 'exit 3')
+  await exited()
+  const ended = run(page, 'sleep 99')
+  let wasRunning = false
+  sessions.beforeKill(async () => {
+    wasRunning = isRunning(ended.pid)
+  })
+  await sessions.kill(page, ended.id)
+  expect(wasRunning).toBe(true)
+  expect([...sessions.closed]).toEqual([ended.id])
+  expect(sessions.closed).not.toContain(id)
+})
+
 test.each([
   ['a missing shell', { program: '/no/shell', cwd: '/' }],
   ['a vanished folder', { program: '/bin/sh', cwd: '/no/folder' }],

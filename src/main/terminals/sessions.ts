@@ -45,6 +45,8 @@ const START_SIZE = { cols: 120, rows: 28 }
 const LEAST_SIZE = { cols: 20, rows: 8 }
 /** The kernel keeps sizes in 16 bits, and an emulator's memory grows with the width. */
 const MOST_CELLS = 2000
+/** Far more than can be closed between two looks at the list of sessions. */
+const MOST_CLOSED = 100
 
 export function newSessionId(): string {
   return randomBytes(8).toString('hex')
@@ -63,6 +65,8 @@ export function createSessions(
 ) {
   const sessions = new Map<string, Pty>()
   const sessionOwners = new Map<string, Page>()
+  const closed = new Set<string>()
+  let beforeKill: () => Promise<unknown> = async () => {}
   const delivery = createTerminalDelivery<Page>({
     ...systemClock,
     nextTurn: setImmediate,
@@ -108,6 +112,7 @@ export function createSessions(
     const workClient = work?.open(id, lane, options)
     const pty = workClient ?? spawnPty(program, args, options)
     sessions.set(id, pty)
+    closed.delete(id)
     if (owner) sessionOwners.set(id, owner)
     app.registerOwnedChild('pty', pty, { owner, reason })
     delivery.begin(id, owner)
@@ -127,10 +132,16 @@ export function createSessions(
     return terminalOwnedByOther(id, page) ? undefined : sessions.get(id)
   }
 
+  function close(id: string, pty: Pty): void {
+    closed.add(id)
+    if (closed.size > MOST_CLOSED) closed.delete([...closed][0]!)
+    hangUp(pty)
+  }
+
   /** Nobody hears of its end any more. */
   function letGo(id: string): void {
     const pty = sessions.get(id)
-    if (pty) hangUp(pty)
+    if (pty) close(id, pty)
     sessionOwners.delete(id)
     delivery.drop(id)
   }
@@ -138,6 +149,8 @@ export function createSessions(
   return {
     sessions: sessions as ReadonlyMap<string, Pty>,
     sessionOwners: sessionOwners as ReadonlyMap<string, Page>,
+    /** The latest sessions that the operator ended: the others ended by themselves. */
+    closed: closed as ReadonlySet<string>,
     delivery,
     startSession,
     terminalOwnedByOther,
@@ -158,18 +171,25 @@ export function createSessions(
       }
     },
 
+    /** For whoever has to see what runs in a session before it is ended. */
+    beforeKill(look: () => Promise<unknown>): void {
+      beforeKill = look
+    },
+
     /** With `keepWork`, a session that outlives the app only loses its client. */
     async kill(page: Page, id: string, keepWork = false): Promise<TerminalKillResult> {
       if (terminalOwnedByOther(id, page)) return { ok: false, error: 'not-owner' }
-      const pty = sessions.get(id)
       const isWork = work?.tmuxWorkSessions.has(id) ?? false
-      if (keepWork && (isWork || !pty)) {
+      if (keepWork && (isWork || !sessions.has(id))) {
+        const isHere = sessions.has(id)
         letGo(id)
-        return { ok: pty !== undefined }
+        return { ok: isHere }
       }
+      await beforeKill().catch(() => {})
+      const pty = sessions.get(id)
       if (pty) {
         delivery.discardAfterExit(id)
-        hangUp(pty)
+        close(id, pty)
       } else {
         delivery.drop(id)
       }

@@ -14,7 +14,7 @@ import {
   shortRepoLabel,
 } from './rules/card-texts.ts'
 import { railOrder } from './rules/order.ts'
-import { runningOwned } from './rules/scope.ts'
+import { endableSessions, endableText } from './rules/scope.ts'
 import styles from './SessionDashboard.module.css'
 import { useGrid, useGridState } from './use-grid.ts'
 
@@ -27,7 +27,8 @@ export function SessionDashboard() {
 function OpenDashboard() {
   const { change, sessions, work } = useGrid()
   const name = useGridState(scopeName)
-  const owned = useGridState(runningOwned)
+  const endableCount = useGridState((state) => endableSessions(state).length)
+  const endable = useGridState(endableText)
   const hasFolder = useGridState(({ root }) => root !== null)
   const order = useGridState(railOrder)
   const close = () => change({ isDashboardOpen: false })
@@ -46,13 +47,13 @@ function OpenDashboard() {
       onClose={close}
       actions={
         <>
-          {owned > 0 && (
+          {endableCount > 0 && (
             <Button
               look="danger"
-              title="End every grid-owned session (confirmed); sessions the grid didn't spawn are untouched"
+              title={`End ${endable} (confirmed); sessions the grid didn't spawn are untouched`}
               onClick={sessions.killAll}
             >
-              Kill all ({owned})
+              Kill all ({endableCount})
             </Button>
           )}
           <Button onClick={openView('constellation')}>Workspace ↗</Button>

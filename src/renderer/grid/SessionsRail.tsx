@@ -6,7 +6,7 @@ import { GRID_SESSION_CEILING } from './actions/sessions.ts'
 import { PresetBadge, SessionBadge } from './cards/badges.tsx'
 import { cardName, isWorking, sessionCard } from './rules/card-texts.ts'
 import { hasParent, movedBefore, railOrder } from './rules/order.ts'
-import { liveCount, runningOwned } from './rules/scope.ts'
+import { endableSessions, endableText, liveCount } from './rules/scope.ts'
 import styles from './SessionsRail.module.css'
 import { useGrid, useGridState } from './use-grid.ts'
 
@@ -71,7 +71,8 @@ export function SessionsRail() {
 function RailHead() {
   const { sessions, canvas } = useGrid()
   const count = useGridState(liveCount)
-  const owned = useGridState(runningOwned)
+  const canEnd = useGridState((state) => endableSessions(state).length > 0)
+  const endable = useGridState(endableText)
   const isMany = count >= GRID_SOFT_SESSION_LIMIT
   return (
     <header>
@@ -84,11 +85,11 @@ function RailHead() {
       >
         {count}
       </span>
-      {owned > 0 && (
+      {canEnd && (
         <button
           type="button"
           className={styles.kill}
-          title={`End all ${owned} grid-owned sessions (confirmed)`}
+          title={`End ${endable} (confirmed)`}
           onClick={sessions.killAll}
         >
           Kill all

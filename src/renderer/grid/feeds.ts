@@ -4,6 +4,12 @@ import { errorMessage } from '../../shared/values.ts'
 import type { GridCore } from './core.ts'
 import { takeCensus, takeExit, takeInventory } from './rules/inventory.ts'
 
+interface Inventory {
+  sessions: LiveSessionRow[]
+  /** Sessions that the operator ended, wherever that was. */
+  closed: string[]
+}
+
 /** What the main process tells of sessions, its own and others. */
 export function createFeeds({ state, change, bridge }: GridCore, readoptLost: () => void) {
   let listed = new Set<string>()
@@ -11,7 +17,7 @@ export function createFeeds({ state, change, bridge }: GridCore, readoptLost: ()
   let lost: string[] = []
 
   return {
-    async askInventory(): Promise<{ sessions: LiveSessionRow[] }> {
+    async askInventory(): Promise<Inventory> {
       try {
         const answer = await bridge.listLiveSessions()
         if (answer.ok) return answer
@@ -21,7 +27,7 @@ export function createFeeds({ state, change, bridge }: GridCore, readoptLost: ()
         throw error
       }
     },
-    takeInventory({ sessions }: { sessions: LiveSessionRow[] }): void {
+    takeInventory({ sessions, closed }: Inventory): void {
       listed = new Set(sessions.map(({ id }) => id))
       // A page that only reloads has taken its sessions up again by now.
       const isLost = lost.some((id) => !listed.has(id))
@@ -29,7 +35,7 @@ export function createFeeds({ state, change, bridge }: GridCore, readoptLost: ()
         .get()
         .live.filter(({ status, persistent }) => status === 'running' && persistent)
         .flatMap(({ id }) => (listed.has(id) ? [] : id))
-      change(takeInventory(state.get(), sessions))
+      change(takeInventory(state.get(), sessions, closed))
       if (isLost) readoptLost()
     },
     askCensus: () => bridge.agentCensus(),

@@ -52,7 +52,8 @@ function openGrid() {
 type Grid = ReturnType<typeof openGrid>
 
 const owned = ({ state }: Grid) => state.get().owned
-const list = (grid: Grid, ...rows: LiveSessionRow[]) => grid.feeds.takeInventory({ sessions: rows })
+const list = (grid: Grid, ...rows: LiveSessionRow[]) =>
+  grid.feeds.takeInventory({ sessions: rows, closed: ['closed'] })
 
 test('a new session joins the tree of the selected one, numbered among its siblings', () => {
   const grid = openGrid()
@@ -122,7 +123,7 @@ test('a card says what ending its session costs, and is gone before the session 
 test('sessions come, end with or without a code, and start again', () => {
   const grid = openGrid()
   grid.sessions.spawn('shell')
-  list(grid, row('own'), row('a'), row('b'))
+  list(grid, row('own'), row('a'), row('b'), row('closed'))
   grid.sessions.started('own-1', 'own')
   grid.sessions.ended('own-1', 'own', 1)
   expect(owned(grid)).toMatchObject([{ status: 'exited', exitCode: 1 }])
@@ -141,6 +142,22 @@ test('sessions come, end with or without a code, and start again', () => {
   list(grid, row('again'), row('b'))
   expect(grid.state.get().live).toMatchObject([{ id: 'b', status: 'running' }])
   expect(questions).toEqual([])
+})
+
+test('what ends all sessions tells of those in folders that are out of sight', () => {
+  const grid = openGrid()
+  grid.change({ folders: [{ name: 'Shop', path: '/w/shop' }] })
+  for (const [index, root] of ['/w/shop', '/w/shop', '/home/old', '/w/app'].entries()) {
+    grid.canvas.enterFolder(root)
+    grid.sessions.spawn('shell')
+    grid.sessions.started(`own-${index + 1}`, `s${index + 1}`)
+  }
+  grid.sessions.killAll()
+  expect(questions).toEqual([
+    "End 4 grid-owned sessions, 3 of them in Shop and /home/old? Sessions the grid didn't spawn are untouched.",
+  ])
+  expect(calls).toContainEqual(['killAllOwned', ['s1', 's2', 's3', 's4']])
+  expect(owned(grid)).toEqual([])
 })
 
 test('from the ceiling on each session is asked for, whatever folder is shown', () => {

@@ -28,8 +28,14 @@ export const terminalChannels = {
     request<
       (filter?: SessionFilter) => Envelope<{ sessions: SessionMeta[] }, { sessions: SessionMeta[] }>
     >(1),
+  /** `closed` are those that the operator ended lately. */
   'kelvo:listLiveSessions':
-    request<() => Envelope<{ sessions: LiveSessionRow[] }, { sessions: LiveSessionRow[] }>>(0),
+    request<
+      () => Envelope<
+        { sessions: LiveSessionRow[]; closed: string[] },
+        { sessions: LiveSessionRow[] }
+      >
+    >(0),
   'kelvo:readSession': request<(file: string) => Envelope<{ file: string; content: string }>>(1),
   /** Every session in tmux, those with a client in this run too. */
   'kelvo:listTmuxWorkSessions':

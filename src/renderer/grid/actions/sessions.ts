@@ -5,7 +5,7 @@ import { type CardRect, viewportCentre } from '../rules/geometry.ts'
 import { type GridChange, takeExit, takeSession } from '../rules/inventory.ts'
 import { raised } from '../rules/order.ts'
 import { withRoomFor } from '../rules/places.ts'
-import { ceilingCount, isInScope } from '../rules/scope.ts'
+import { ceilingCount, endableSessions, endableText, isInScope } from '../rules/scope.ts'
 import {
   childRect,
   findPreset,
@@ -94,9 +94,14 @@ export function createSessionActions(core: GridCore, canvas: CanvasActions) {
       if (!confirm(`End "${title}"? ${cost}`)) return
       if (sessionId) bridge.terminalKill(sessionId).catch(() => {})
     }
+    takeAway(card)
+  }
+
+  function takeAway({ key, sessionId }: GridOwnedCard): void {
+    const current = state.get()
     change({
       ...removed(current, key),
-      owned: current.owned.filter((owned) => owned !== card),
+      owned: current.owned.filter((owned) => owned.key !== key),
       ending: sessionId ? [...current.ending, sessionId] : current.ending,
     })
   }
@@ -154,15 +159,12 @@ export function createSessionActions(core: GridCore, canvas: CanvasActions) {
     },
 
     killAll(): void {
-      const ids = state
-        .get()
-        .owned.flatMap(({ status, sessionId }) =>
-          status === 'running' && sessionId ? [sessionId] : [],
-        )
-      if (ids.length === 0) return
-      const sessions = ids.length === 1 ? 'session' : 'sessions'
-      const question = `End ${ids.length} grid-owned ${sessions}? Sessions the grid didn't spawn are untouched.`
-      if (confirm(question)) bridge.killAllOwned(ids).catch(() => {})
+      const cards = endableSessions(state.get())
+      if (cards.length === 0) return
+      const question = `End ${endableText(state.get())}? Sessions the grid didn't spawn are untouched.`
+      if (!confirm(question)) return
+      bridge.killAllOwned(cards.map(({ sessionId }) => sessionId!)).catch(() => {})
+      for (const card of cards) takeAway(card)
     },
 
     rename(key: string, text: string): void {

@@ -6,9 +6,14 @@ export type GridChange = Partial<GridState>
 
 /**
  * What every running session of the app means for the cards. Sessions with a card of their own take
- * no second one, and whoever is no longer listed has ended.
+ * no second one, and whoever is no longer listed has ended: the operator need only be told of those
+ * that ended by themselves.
  */
-export function takeInventory(state: GridState, rows: readonly LiveSessionRow[]): GridChange {
+export function takeInventory(
+  state: GridState,
+  rows: readonly LiveSessionRow[],
+  closed: readonly string[],
+): GridChange {
   const listed = new Map(rows.map((row) => [row.id, row]))
   const ownIds = new Set(state.owned.map(({ sessionId }) => sessionId))
   const ending = state.ending.filter((id) => listed.has(id))
@@ -16,7 +21,7 @@ export function takeInventory(state: GridState, rows: readonly LiveSessionRow[])
     .filter(({ id }) => !ownIds.has(id) && !ending.includes(id))
     .map((row): LiveCard => ({ ...row, status: 'running' }))
   const gone = state.live
-    .filter(({ id }) => !listed.has(id) && !ownIds.has(id))
+    .filter(({ id }) => !listed.has(id) && !ownIds.has(id) && !closed.includes(id))
     .map((card) => ended(card, state.exitCodes[card.id]))
   return {
     ending,

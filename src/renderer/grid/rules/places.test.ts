@@ -16,7 +16,7 @@ const row = (id: string, more: Partial<LiveSessionRow> = {}): LiveSessionRow => 
 
 function withSessions(rows: readonly LiveSessionRow[], more: Partial<GridState> = {}): GridState {
   const state = { ...INITIAL_GRID, ...more }
-  const next = { ...state, ...takeInventory(state, rows) }
+  const next = { ...state, ...takeInventory(state, rows, []) }
   return { ...next, rects: placeCards(next) }
 }
 

@@ -60,8 +60,19 @@ export function ceilingCount({ owned, live }: GridState): number {
   return owned.filter(isRunning).length + live.filter(isRunning).length
 }
 
-export function runningOwned(state: GridState): number {
-  return drawnCards(state).owned.filter(isRunning).length
+/** What "Kill all" ends: sessions of every folder, also while one alone is shown. */
+export function endableSessions({ owned }: GridState): readonly GridOwnedCard[] {
+  return owned.filter((card) => isRunning(card) && card.sessionId)
+}
+
+/** The same in words. Folders that are out of sight are named. */
+export function endableText(state: GridState): string {
+  const cards = endableSessions(state)
+  const count = `${cards.length} grid-owned session${cards.length === 1 ? '' : 's'}`
+  const elsewhere = cards.filter((card) => !isInScope(card, state.root))
+  if (elsewhere.length === 0) return count
+  const names = elsewhere.map(({ root }) => folderOf(state.folders, root)?.name ?? root!)
+  return `${count}, ${elsewhere.length} of them in ${new Intl.ListFormat('en').format(new Set(names))}`
 }
 
 /** The connected folder that a path lies in, the innermost one. */
