@@ -160,6 +160,17 @@ test('what ends all sessions tells of those in folders that are out of sight', (
   expect(owned(grid)).toEqual([])
 })
 
+test('a new card that would be cut off is framed; where it fits, the canvas stays', () => {
+  const grid = openGrid()
+  const { camera } = grid.view.get()
+  grid.sessions.spawn('shell')
+  expect(grid.view.get().camera).toEqual(camera)
+  grid.look({ viewport: { w: 1120, h: 560 } })
+  grid.sessions.spawn('shell', { topLevel: true })
+  const { x, y, w, h } = seenRect(grid.view.get().camera, grid.state.get().rects['own-2']!)
+  expect([x > 0, y > 0, x + w < 1120, y + h < 560]).toEqual([true, true, true, true])
+})
+
 test('from the ceiling on each session is asked for, whatever folder is shown', () => {
   const grid = openGrid()
   list(grid, ...Array.from({ length: 24 }, (_, index) => row(`${index}`, { cwd: '/elsewhere' })))

@@ -1,7 +1,7 @@
 import type { GridPreset } from '../../workbench/grid-presets.ts'
 import type { GridCore } from '../core.ts'
 import type { GridOwnedCard, GridState } from '../grid-state.ts'
-import { type CardRect, viewportCentre } from '../rules/geometry.ts'
+import { type CardRect, isWhollySeen, viewportCentre } from '../rules/geometry.ts'
 import { type GridChange, takeExit, takeSession } from '../rules/inventory.ts'
 import { raised } from '../rules/order.ts'
 import { withRoomFor } from '../rules/places.ts'
@@ -68,8 +68,10 @@ export function createSessionActions(core: GridCore, canvas: CanvasActions) {
     }
     const centre = viewportCentre(view.get().camera, view.get().viewport)
     const below = card.parentKey && childRect(state.get(), card.parentKey)
-    addCard(card, (cardNumber) => below || topLevelRect(centre, cardNumber))
-    if (below) canvas.frame(below)
+    const key = addCard(card, (cardNumber) => below || topLevelRect(centre, cardNumber))
+    const rect = state.get().rects[key]!
+    // The operator types at once, and has to see the last line too.
+    if (below || !isWhollySeen(view.get(), rect)) canvas.frame(rect)
   }
 
   function removed(current: GridState, key: string): GridChange {

@@ -43,6 +43,14 @@ export function seenRect({ x, y, scale }: GridCamera, rect: CardRect): CardRect 
   return { x: rect.x * scale + x, y: rect.y * scale + y, w: rect.w * scale, h: rect.h * scale }
 }
 
+export function isWhollySeen(
+  { camera, viewport }: { camera: GridCamera; viewport: Size },
+  card: CardRect,
+): boolean {
+  const { x, y, w, h } = seenRect(camera, card)
+  return x >= 0 && y >= 0 && x + w <= viewport.w && y + h <= viewport.h
+}
+
 export function viewportCentre(camera: GridCamera, viewport: Size): Point {
   return toCanvas(camera, { x: viewport.w / 2, y: viewport.h / 2 })
 }
