@@ -79,6 +79,8 @@ async function seeBuildThrough(title: string) {
   await composer.press('Enter')
   const spec = page.getByRole('textbox', { name: 'Build spec (editable)' })
   await spec.fill(`${await spec.inputValue()}\nIt says who teaches.`)
+  await page.reload()
+  await page.getByRole('tab', { name: 'Boardroom' }).click()
   await page.getByRole('button', { name: 'Build this' }).click()
 
   const work = page.getByRole('region', { name: "Hadrel's workbench" }).last()
@@ -106,6 +108,34 @@ test('a plan becomes work in sight that reports back, and so does the next after
   await page.getByRole('region', { name: 'Page written' }).waitFor()
   await page.getByText('Session ended.').waitFor()
   await seeBuildThrough('Page written anew')
+})
+
+test('a reply goes on behind another folder, and what a reload leaves of it can be asked for again', async () => {
+  await enter('Wescot')
+  const log = page.getByRole('log', { name: 'Conversation with Wescot' })
+  const words = Array.from({ length: 40 }, (_, at) => `word${at}`).join(' ')
+  const ask = async (text: string) => {
+    agents.play('claude', claudeReply(words, { pauseMs: 100 }))
+    await page.getByRole('textbox', { name: 'Message to Wescot' }).fill(text)
+    await page.keyboard.press('Enter')
+    await log.getByText('word3 ').last().waitFor()
+  }
+  await ask('What do we know?')
+  await visitAnotherWorkspace()
+  await log.getByText('word39').waitFor()
+  await page.getByRole('button', { name: 'New chat' }).click()
+  // The focus is in the composer again.
+  await page.keyboard.type('And')
+  expect(await page.getByRole('textbox', { name: 'Message to Wescot' }).inputValue()).toBe('And')
+
+  await ask('What else?')
+  await page.reload()
+  await page.getByRole('tab', { name: 'Boardroom' }).click()
+  await log.getByText('word3 ').waitFor()
+  await log.getByText('Not finished').waitFor()
+  await log.getByRole('button', { name: 'Retry' }).click()
+  await log.getByText('word39').waitFor()
+  expect(agents.calls('claude').map(({ input }) => input)).toEqual(['What else?', 'What else?'])
 })
 
 test('what is said in two windows stands in both, also what one of them says into a reply', async () => {

@@ -35,6 +35,8 @@ export function createBuildSpecs(
   { personaHeader, folder }: SpecSources,
 ) {
   const drafts = new Map<string, AbortController>()
+  /** Also those given, a few pages each: a page that was loaded anew asks for its own once more. */
+  const answers = new Map<string, Promise<BuildSpecResult>>()
 
   async function draft(
     agentId: string,
@@ -68,7 +70,7 @@ export function createBuildSpecs(
   }
 
   return {
-    async draft(
+    draft(
       agentId: string,
       ask: string,
       history: unknown,
@@ -78,12 +80,15 @@ export function createBuildSpecs(
       const work = new AbortController()
       // Before the first wait: the operator may think better of it while the program is looked up.
       drafts.set(runId, work)
-      try {
-        return await draft(agentId, ask, history, runId, work.signal)
-      } finally {
+      const answer = draft(agentId, ask, history, runId, work.signal).finally(() => {
         if (drafts.get(runId) === work) drafts.delete(runId)
-      }
+      })
+      answers.set(runId, answer)
+      return answer
     },
+    /** A draft of an app that was ended is lost, as if it had been cancelled. */
+    answer: async (cancelId: unknown): Promise<BuildSpecResult> =>
+      answers.get(cancelKey(cancelId)) ?? { ok: false, error: 'cancelled' },
     cancel(cancelId: unknown): { ok: boolean } {
       const work = drafts.get(cancelKey(cancelId))
       work?.abort()

@@ -114,6 +114,8 @@ export function createConversations(
       answerAgent(agentId, ask, 'ask', 'buildspec-failed', (agent, request) =>
         specs.draft(agent, request, history, cancelId),
       ),
+    'kelvo:agentBuildSpecAnswer': (_page, cancelId) =>
+      answering('buildspec-failed', () => specs.answer(cancelId)),
     'kelvo:agentBuildSpecCancel': (_page, cancelId) => specs.cancel(cancelId),
   }
 
@@ -136,7 +138,7 @@ function messageText(message: unknown): string {
   return text(message).slice(0, CHAT_PROMPT_MAX_CHARS)
 }
 
-/** Checks whom a page addresses and what it says. Most failures are told by `failure` alone. */
+/** Checks whom a page addresses and what it says. */
 async function answerAgent<Answer>(
   agentId: unknown,
   message: unknown,
@@ -148,8 +150,16 @@ async function answerAgent<Answer>(
   if (!CHAT_AGENT_ID_RE.test(agent)) return refused('invalid agent id')
   const said = messageText(message)
   if (!said.trim()) return refused(`empty ${name}`)
+  return answering(failure, () => answer(agent, said))
+}
+
+/** Most failures are told by `failure` alone. */
+async function answering<Answer>(
+  failure: string,
+  answer: () => Promise<Answer>,
+): Promise<Answer | { ok: false; error: string }> {
   try {
-    return await answer(agent, said)
+    return await answer()
   } catch (error) {
     return refused(error instanceof FolderIsGone ? error.message : failure)
   }

@@ -111,6 +111,8 @@ test.each<[string, Step[], object, string]>([
     expect(handlers['kelvo:agentBuildSpecCancel'](PAGE, 'draft1')).toEqual({ ok: true })
   }
   expect(await draft).toEqual(answer)
+  // For a page that was loaded anew meanwhile.
+  expect(await handlers['kelvo:agentBuildSpecAnswer'](PAGE, 'draft1')).toEqual(answer)
   expect(handlers['kelvo:agentBuildSpecCancel'](PAGE, 'draft1')).toEqual({ ok: false })
   expect(logged()).toEqual(['buildspec.started', `buildspec.${row}`])
   expect(log[0]).toMatchObject({ runId: 'draft1', label: 'Build spec — hadrel' })

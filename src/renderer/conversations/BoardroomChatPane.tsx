@@ -10,8 +10,10 @@ import { BoardroomMessages } from './BoardroomMessages.tsx'
 import { createBoardroomRoom } from './boardroom-room.ts'
 import { DraftComposer, useFocusOnEntry } from './DraftComposer.tsx'
 import type { RoomProps } from './PersonaChatRoom.tsx'
+import { shareRoom } from './page-rooms.ts'
 import styles from './RoomFrame.module.css'
 import { EmptyRoom, RoomFrame } from './RoomFrame.tsx'
+import { chatTranscriptKey } from './transcript.ts'
 
 const STATUS = 'chat-status'
 const FALLBACK = 'Claude unavailable — fallback backends active'
@@ -19,12 +21,14 @@ const FALLBACK = 'Claude unavailable — fallback backends active'
 /** All seats in one conversation. */
 export function BoardroomChatPane({ active, workspace, persona, onActivity }: RoomProps) {
   const [room] = useState(() =>
-    createBoardroomRoom({
-      bridge: kelvoOS,
-      storage: pageState,
-      workspace,
-      onMissing: () => void refreshRequest(STATUS),
-    }),
+    shareRoom(chatTranscriptKey(workspace?.id, 'agent.boardroom'), () =>
+      createBoardroomRoom({
+        bridge: kelvoOS,
+        storage: pageState,
+        workspace,
+        onMissing: () => void refreshRequest(STATUS),
+      }),
+    ),
   )
   const list = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -38,19 +42,17 @@ export function BoardroomChatPane({ active, workspace, persona, onActivity }: Ro
   const isShut = error !== undefined || value?.ready === false
   useFocusOnEntry(field, active && !isShut)
 
-  useEffect(() => room.stop, [room])
-  useEffect(
-    () =>
-      room.state.subscribe(() =>
-        onActivity({ isRunning: room.state.get().isReplying, holdsWork: false }),
-      ),
-    [room, onActivity],
-  )
+  useEffect(() => {
+    const report = () => onActivity({ isRunning: room.state.get().isReplying, holdsWork: false })
+    report()
+    return room.state.subscribe(report)
+  }, [room, onActivity])
   useEffect(() => void room.enter(), [room])
 
   function send(text?: string): void {
     goToEnd()
     void room.send(text)
+    field.current?.focus()
   }
 
   return (
@@ -65,7 +67,10 @@ export function BoardroomChatPane({ active, workspace, persona, onActivity }: Ro
         )
       }
       canStartAnew={!isEmpty || isReplying}
-      onStartAnew={room.startAnew}
+      onStartAnew={() => {
+        room.startAnew()
+        field.current?.focus()
+      }}
       notice={isShut && <SetupCard problem={error?.message} onCheck={status.refresh} />}
       list={list}
       composer={
@@ -95,7 +100,7 @@ export function BoardroomChatPane({ active, workspace, persona, onActivity }: Ro
           onSend={send}
         />
       ) : (
-        <BoardroomMessages room={room} />
+        <BoardroomMessages room={room} composer={field} />
       )}
     </RoomFrame>
   )

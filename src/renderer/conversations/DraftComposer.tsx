@@ -1,9 +1,9 @@
 import { type ComponentProps, type RefObject, useEffect, useSyncExternalStore } from 'react'
 import { Composer } from '../widgets/Composer.tsx'
-import type { Draft } from './draft.ts'
+import type { TypedText } from '../workbench/typed-text.ts'
 
 type DraftComposerProps = Omit<ComponentProps<typeof Composer>, 'text' | 'onText'> & {
-  draft: Draft
+  draft: TypedText
 }
 
 /** Draws nothing but itself at a key press, however long the conversation is. */

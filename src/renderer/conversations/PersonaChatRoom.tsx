@@ -13,6 +13,7 @@ import { DraftComposer, useEntry, useFocusOnEntry } from './DraftComposer.tsx'
 import type { RoomActivity } from './open-rooms.ts'
 import { PersonaMessages } from './PersonaMessages.tsx'
 import { createPersonaRoom } from './persona-room.ts'
+import { sharePersonaTalk } from './persona-talk.ts'
 import styles from './RoomFrame.module.css'
 import { EmptyRoom, RoomFrame } from './RoomFrame.tsx'
 import type { ChatRoomDescriptor } from './rooms.ts'
@@ -25,6 +26,12 @@ const MODES = [
   { id: 'work', label: 'Build', tip: 'A real Claude Code session in your workspace' },
 ] as const
 
+/** Nothing else can be sent meanwhile. */
+const PLAN_HINTS = {
+  drafting: 'Wait for the spec above, or cancel it',
+  ready: 'Build or cancel the spec above first',
+}
+
 export interface RoomProps {
   /** The operator is in this room. */
   active: boolean
@@ -35,30 +42,35 @@ export interface RoomProps {
 }
 
 export function PersonaChatRoom({ active, workspace, persona, onActivity }: RoomProps) {
-  const [room] = useState(() =>
-    createPersonaRoom({
-      bridge: kelvoOS,
-      storage: pageState,
-      workbenches: PERSONA_WORKBENCH_SESSIONS,
+  const [room] = useState(() => {
+    const workbenches = PERSONA_WORKBENCH_SESSIONS
+    const place = { bridge: kelvoOS, persona, workspace, workbenches }
+    return createPersonaRoom({
+      ...place,
+      talk: sharePersonaTalk({ ...place, storage: pageState }),
       confirmClose: confirmTerminalClose,
       isAsked: async (sessionId) => (await waitOfSession(sessionId)) === 'question',
-      persona,
-      workspace,
-    }),
-  )
+    })
+  })
+  const { conversation, consults, draft } = room.talk
   const list = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
   const goToEnd = useStickToEnd(list)
-  const { mode, busy, notice, workbench } = useStore(room.state, (state) => state)
-  const isEmpty = useStore(room.conversation.state, ({ messages }) => messages.length === 0)
-  const isLoaded = useStore(room.conversation.state, (state) => state.isLoaded)
+  const { mode, notice, workbench } = useStore(room.state)
+  const { doing, plan } = useStore(room.talk.state)
+  const isEmpty = useStore(conversation.state, ({ messages }) => messages.length === 0)
+  const isLoaded = useStore(conversation.state, (state) => state.isLoaded)
+  const isFree = doing === null && plan === null
   const isWorking = workbench !== null && workbench.status !== 'ended'
 
   useEffect(() => room.start(), [room])
   useEffect(() => {
     const report = () => onActivity({ isRunning: room.isRunning(), holdsWork: room.work.isHeld() })
     report()
-    return room.state.subscribe(report)
+    const stops = [room.state, room.talk.state].map((state) => state.subscribe(report))
+    return () => {
+      for (const stop of stops) stop()
+    }
   }, [room, onActivity])
   useEntry(active, room.activate)
   useEffect(() => {
@@ -72,6 +84,7 @@ export function PersonaChatRoom({ active, workspace, persona, onActivity }: Room
   function send(text?: string): void {
     goToEnd()
     void room.send(text)
+    field.current?.focus()
   }
 
   const { name } = persona
@@ -80,8 +93,11 @@ export function PersonaChatRoom({ active, workspace, persona, onActivity }: Room
     <RoomFrame
       room={persona}
       workspace={workspace}
-      canStartAnew={!isEmpty || busy !== null || isWorking}
-      onStartAnew={room.startAnew}
+      canStartAnew={!isEmpty || doing !== null || isWorking}
+      onStartAnew={() => {
+        room.startAnew()
+        field.current?.focus()
+      }}
       list={list}
       composer={
         <>
@@ -94,13 +110,13 @@ export function PersonaChatRoom({ active, workspace, persona, onActivity }: Room
             </p>
           )}
           <DraftComposer
-            draft={room.draft}
+            draft={draft}
             field={field}
             label={`Message to ${name}`}
-            placeholder={placeholder(name, mode, isWorking)}
-            canSend={busy === null}
+            placeholder={(plan && PLAN_HINTS[plan]) ?? placeholder(name, mode, isWorking)}
+            canSend={isFree}
             onSend={() => send()}
-            onStop={busy === 'consult' ? room.consults.stop : undefined}
+            onStop={doing === 'consult' ? consults.stop : undefined}
           >
             <RadioBar label="Message mode" options={MODES} chosen={mode} onChoose={room.setMode} />
           </DraftComposer>
@@ -117,7 +133,7 @@ export function PersonaChatRoom({ active, workspace, persona, onActivity }: Room
           room={persona}
           workspace={workspace}
           hint={`Consult for quick reads. Build opens ${name}'s live workbench in your workspace.`}
-          canSend={busy === null}
+          canSend={isFree}
           onSend={send}
         />
       ) : (

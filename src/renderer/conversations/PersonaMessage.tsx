@@ -49,7 +49,8 @@ export const PersonaReply = memo(function PersonaReply(props: PersonaReplyProps)
       ) : (
         <ChatErrorBlock raw={error} hint="Or switch to Build mode for heavier work." />
       )}
-      {error && !isMissing && retryText && (
+      {meta && <p className={styles.meta}>{meta}</p>}
+      {retryText && (
         <Button disabled={isBusy} onClick={() => props.onRetry(reply)}>
           Retry
         </Button>
@@ -65,7 +66,6 @@ export const PersonaReply = memo(function PersonaReply(props: PersonaReplyProps)
           </Button>
         </div>
       )}
-      {meta && <p className={styles.meta}>{meta}</p>}
     </div>
   )
 })

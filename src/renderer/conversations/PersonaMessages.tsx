@@ -16,16 +16,33 @@ interface PersonaMessagesProps {
 
 /** Apart from the room, which isn't drawn again for every word that streams in. */
 export function PersonaMessages({ room, persona, composer }: PersonaMessagesProps) {
-  const messages = useStore(room.conversation.state, (state) => state.messages)
-  const { mode, busy, workbench, isCollapsed } = useStore(room.state, (state) => state)
+  const { conversation, consults, specs } = room.talk
+  const messages = useStore(conversation.state, (state) => state.messages)
+  const { mode, workbench, isCollapsed } = useStore(room.state)
+  const isBusy = useStore(room.talk.state, ({ doing, plan }) => doing !== null || plan !== null)
 
   const takeUp = useCallback(
     (reply: Reply) => {
       const suggest = reply.suggest!
-      room.conversation.replace({ ...reply, suggest: { ...suggest, used: true } })
-      void room.builds.plan(suggest.forText)
+      conversation.replace({ ...reply, suggest: { ...suggest, used: true } })
+      void specs.plan(suggest.forText)
+      composer.current?.focus()
     },
-    [room],
+    [conversation, specs, composer],
+  )
+  const retry = useCallback(
+    (reply: Reply) => {
+      consults.retry(reply)
+      composer.current?.focus()
+    },
+    [consults, composer],
+  )
+  const cancel = useCallback(
+    (spec: Spec) => {
+      specs.cancel(spec)
+      composer.current?.focus()
+    },
+    [specs, composer],
   )
   const build = useCallback(
     (spec: Spec) => {
@@ -48,22 +65,20 @@ export function PersonaMessages({ room, persona, composer }: PersonaMessagesProp
           <PersonaReply
             reply={message}
             agentName={persona.name}
-            isBusy={busy !== null}
-            onRetry={room.consults.retry}
+            isBusy={isBusy}
+            onRetry={retry}
             onTakeUp={takeUp}
           />
         )
       case 'spec':
         return (
-          room.builds.isOwn(message) && (
-            <PersonaChatRoomBuildSpecCard
-              spec={message}
-              persona={persona}
-              onChange={room.conversation.replace}
-              onCancel={room.builds.cancel}
-              onBuild={build}
-            />
-          )
+          <PersonaChatRoomBuildSpecCard
+            spec={message}
+            persona={persona}
+            onChange={conversation.replace}
+            onCancel={cancel}
+            onBuild={build}
+          />
         )
       case 'workbench':
         return (
@@ -71,7 +86,7 @@ export function PersonaMessages({ room, persona, composer }: PersonaMessagesProp
             message={message}
             persona={persona}
             workbench={workbench?.msgId === message.id ? workbench : null}
-            isElsewhere={room.conversation.isFromElsewhere(message.id)}
+            isElsewhere={conversation.isFromElsewhere(message.id)}
             isCollapsed={isCollapsed}
             isSteered={mode === 'work'}
             onCollapse={(collapsed) => room.state.set({ isCollapsed: collapsed })}
@@ -89,14 +104,20 @@ export function PersonaMessages({ room, persona, composer }: PersonaMessagesProp
     }
   }
 
-  const { isFromElsewhere } = room.conversation
-  const bare = busy ? null : questionWithoutReply(messages, isFromElsewhere)
+  const bare = isBusy ? null : questionWithoutReply(messages, conversation.isFromElsewhere)
   return (
     <>
       {messages.map((message) => (
         <Fragment key={message.id}>{draw(message)}</Fragment>
       ))}
-      {bare && <MissingReply onRetry={() => room.consults.answer(bare.text)} />}
+      {bare && (
+        <MissingReply
+          onRetry={() => {
+            consults.answer(bare.text)
+            composer.current?.focus()
+          }}
+        />
+      )}
     </>
   )
 }

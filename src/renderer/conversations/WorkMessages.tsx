@@ -57,7 +57,7 @@ interface SpecCardProps {
   spec: Spec
   persona: ChatRoomDescriptor
   onChange: (spec: Spec) => void
-  onCancel: () => void
+  onCancel: (spec: Spec) => void
   onBuild: (spec: Spec) => void
 }
 
@@ -94,7 +94,7 @@ export const PersonaChatRoomBuildSpecCard = memo(function PersonaChatRoomBuildSp
         </p>
       )}
       <footer>
-        <Button onClick={props.onCancel}>Cancel</Button>
+        <Button onClick={() => props.onCancel(spec)}>Cancel</Button>
         {isReady && (
           <Button look="primary" disabled={!text.trim()} onClick={() => props.onBuild(spec)}>
             Build this

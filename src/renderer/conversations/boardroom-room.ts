@@ -2,10 +2,10 @@ import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import type { PageState } from '../create-page-state.ts'
 import { createStore } from '../workbench/store.ts'
 import { hearBoard } from './board.ts'
-import { shareConversation } from './conversation.ts'
+import { createConversation } from './conversation.ts'
 import { createDraft } from './draft.ts'
-import { newQuestion, newReply } from './messages.ts'
-import { settleReply } from './reply.ts'
+import { newQuestion, newReply, type Reply } from './messages.ts'
+import { leftUnfinished, settleReply } from './reply.ts'
 import { chatTranscriptKey } from './transcript.ts'
 import { createTurnLane, type Turn } from './turn-lane.ts'
 
@@ -24,7 +24,7 @@ interface RoomParts {
 /** The room of all seats in one workspace. They only talk there. */
 export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: RoomParts) {
   const key = chatTranscriptKey(workspace?.id, 'agent.boardroom')
-  const conversation = shareConversation(storage, key)
+  const conversation = createConversation(storage, key)
   const draft = createDraft(storage, workspace?.id, 'boardroom')
   const state = createStore({ isReplying: false, model: '' })
   const turns = createTurnLane<Turn>({
@@ -52,12 +52,16 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
     turns.stop((turn) => ({ ...turn, reply: settleReply(turn.reply, { meta: 'stopped' }) }))
   }
 
+  function begin(reply: Reply, question: string): void {
+    state.set({ isReplying: true })
+    turns.begin({ reply, question, sessionId: conversation.sessionId() })
+  }
+
   /** To the last question of the conversation. */
   function answer(question: string): void {
     const reply = newReply({ pending: true })
-    state.set({ isReplying: true })
     conversation.append(reply)
-    turns.begin({ reply, question, sessionId: conversation.sessionId() })
+    begin(reply, question)
   }
 
   return {
@@ -65,6 +69,12 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
     conversation,
     draft,
     stop,
+    /** With its page. */
+    leave: () =>
+      turns.stop((turn) => ({
+        ...turn,
+        reply: leftUnfinished(settleReply(turn.reply), turn.question),
+      })),
     /** Whoever comes to an empty room is welcomed, also after "New chat". */
     async enter(): Promise<void> {
       await conversation.load()
@@ -72,6 +82,9 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
       if (isEmpty) conversation.append(newReply({ id: 'welcome', text: WELCOME }))
     },
     answer,
+    retry({ id, retryText }: Reply): void {
+      if (!state.get().isReplying) begin(newReply({ id, pending: true }), retryText)
+    },
     async send(words = draft.text()): Promise<void> {
       const text = words.trim()
       if (!text || state.get().isReplying) return

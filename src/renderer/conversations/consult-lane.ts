@@ -1,13 +1,13 @@
-import { beginConsult, type Consult, hearConsult, stopConsult } from './consult.ts'
+import { beginConsult, type Consult, hearConsult, leaveConsult, stopConsult } from './consult.ts'
 import { newQuestion, newReply, type Reply } from './messages.ts'
-import type { PersonaRoomParts } from './persona-room-state.ts'
+import type { PersonaTalkParts } from './talk-parts.ts'
 import { createTurnLane } from './turn-lane.ts'
 
 const SLOW_REPLY_NOTICE_MS = 30_000
 const SLOW_REPLY_NOTICE = 'Still working — this is taking longer than usual.'
 
 /** Quick questions to the agent, one at a time. */
-export function createConsultLane({ bridge, persona, conversation, state }: PersonaRoomParts) {
+export function createConsultLane({ bridge, persona, conversation, state }: PersonaTalkParts) {
   let failures = 0
   let slowTimer: ReturnType<typeof setTimeout> | undefined
   const turns = createTurnLane<Consult>({
@@ -19,12 +19,12 @@ export function createConsultLane({ bridge, persona, conversation, state }: Pers
     ended(consult) {
       clearTimeout(slowTimer)
       failures = consult.failures
-      state.set({ busy: null })
+      state.set({ doing: null })
     },
   })
 
   function begin(question: string, replyId: string): void {
-    state.set({ busy: 'consult' })
+    state.set({ doing: 'consult' })
     turns.begin(beginConsult({ sessionId: conversation.sessionId(), failures }, replyId, question))
     slowTimer = setTimeout(
       () =>
@@ -55,9 +55,11 @@ export function createConsultLane({ bridge, persona, conversation, state }: Pers
     answer,
     retry({ id, retryText }: Reply): void {
       const question = retryText.trim()
-      if (question && !state.get().busy) begin(question, id)
+      if (question && !state.get().doing) begin(question, id)
     },
     stop,
+    /** With its page. */
+    leave: () => turns.stop(leaveConsult),
     /** A new conversation begins. */
     forget(): void {
       stop()

@@ -3,7 +3,14 @@ import { extractSuggestModeMarker, isLostSession } from '../../shared/conversati
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { newReply, type Reply } from './messages.ts'
 import type { ReplyMoment } from './open-reply.ts'
-import { exitProblem, hearReply, limitNotice, STARTING_AFRESH, settleReply } from './reply.ts'
+import {
+  exitProblem,
+  hearReply,
+  leftUnfinished,
+  limitNotice,
+  STARTING_AFRESH,
+  settleReply,
+} from './reply.ts'
 import type { Heard, Turn } from './turn-lane.ts'
 
 /** A question to one agent, and all that decides what comes of it. */
@@ -127,6 +134,11 @@ function fail(consult: Consult, error: string): Consult {
 /** The operator wants no more of it. */
 export function stopConsult(consult: Consult): Consult {
   return { ...consult, reply: { ...settleSpoken(consult), meta: 'stopped' } }
+}
+
+/** The page goes, and with it the reply. */
+export function leaveConsult(consult: Consult): Consult {
+  return { ...consult, reply: leftUnfinished(settleSpoken(consult), consult.question) }
 }
 
 /** What the agent said, without what it told the app. */

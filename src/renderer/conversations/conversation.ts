@@ -101,10 +101,12 @@ export function createConversation(
       show(state.get().messages.map((message) => (message.id === next.id ? next : message)))
     },
     remove: (id: string) => show(state.get().messages.filter((message) => message.id !== id)),
+    /** Begins anew. A plan stays until it is decided on. */
     clear(): void {
+      const plans = state.get().messages.filter(({ kind }) => kind === 'spec')
       sessionId = ''
-      state.set({ messages: [] })
-      keep([])
+      state.set({ messages: plans })
+      keep(plans)
     },
     /** `olderKeys` lead to what a room begins with that has no conversation of its own yet. */
     async load(olderKeys: readonly ItemKey[] = []): Promise<void> {
@@ -126,14 +128,3 @@ export function createConversation(
 const readTranscript = (text: string | null) => (text === null ? NOTHING : parseTranscript(text))
 
 export type Conversation = ReturnType<typeof createConversation>
-
-const shared = new Map<string, Conversation>()
-
-/** Two views of one room show the same messages, as they stream and as they are kept. */
-export function shareConversation(
-  ...[storage, key, isHeld]: Parameters<typeof createConversation>
-): Conversation {
-  const conversation = shared.get(key) ?? createConversation(storage, key, isHeld)
-  shared.set(key, conversation)
-  return conversation
-}

@@ -36,10 +36,12 @@ export interface Reply extends Entry {
   suggest: { reason: string; forText: string; used: boolean } | null
 }
 
-/** A plan that the operator reads and changes before it is carried out. Never kept. */
+/** A plan that waits until the operator has it carried out or cancels it. */
 export interface Spec extends Entry {
   kind: 'spec'
+  /** As the operator changed it. */
   text: string
+  /** False while it is drafted. */
   isReady: boolean
   ask: string
 }

@@ -41,8 +41,8 @@ function openRoom(id: string, workspace: WorkspaceRecord | null): OpenRoom {
 }
 
 /**
- * The room that the operator is in, and those that stay: a reply goes on while the operator is in
- * another room, and an agent at work also while the operator is in another workspace.
+ * The room that the operator is in, and those that stay: a reply and an agent at work go on while the
+ * operator is in another room or workspace.
  */
 export function useOpenRooms(workspace: WorkspaceRecord | null) {
   const workspaceId = workspace?.id
@@ -64,8 +64,12 @@ export function useOpenRooms(workspace: WorkspaceRecord | null) {
 
   if (workspaceId !== shownWorkspaceId) {
     setShownWorkspaceId(workspaceId)
-    setOpened((rooms) => rooms.filter(({ key, id }) => SHARED_ROOMS.has(id) || holdsWork(key)))
+    setOpened((rooms) => rooms.filter(({ key, id }) => SHARED_ROOMS.has(id) || isAlive(key)))
     show(rememberedRoom(workspaceId))
+  }
+
+  function isAlive(key: string): boolean {
+    return activities[key]?.isRunning === true || holdsWork(key)
   }
 
   function holdsWork(key: string): boolean {

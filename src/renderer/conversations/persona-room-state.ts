@@ -1,8 +1,7 @@
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import type { Store } from '../workbench/store.ts'
 import type { ChatMode } from './chat-mode.ts'
-import type { Conversation } from './conversation.ts'
-import type { Draft } from './draft.ts'
+import type { PersonaTalk } from './persona-talk.ts'
 import type { PersonaWorkbenchEntry, PersonaWorkbenches } from './workbenches.ts'
 
 /** The session of the agent that works in this room. */
@@ -11,25 +10,23 @@ export interface RoomWorkbench extends PersonaWorkbenchEntry {
   owned: boolean
 }
 
+/** Of one view. */
 export interface PersonaRoomState {
   mode: ChatMode
-  /** Only one thing at a time: a quick reply, a plan that isn't decided on, or a launch. */
-  busy: 'consult' | 'spec' | 'launch' | null
   /** The latest; it may have ended. */
   workbench: RoomWorkbench | null
   isCollapsed: boolean
   notice: string
 }
 
-/** What both lanes of a room work with. */
+/** What leads from a plan to work, and shows it. */
 export interface PersonaRoomParts {
   bridge: KelvoOS
   persona: { id: string; name: string }
   /** None stands for the Core. */
   workspace: { id: string; path: string | null } | null
   workbenches: PersonaWorkbenches
-  conversation: Conversation
-  draft: Draft
+  talk: PersonaTalk
   state: Store<PersonaRoomState>
   /** Asks the operator before running work is ended. */
   confirmClose(name: string): boolean

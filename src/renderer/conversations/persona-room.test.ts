@@ -8,6 +8,7 @@ import { storeWorkHandoff } from '../workbench/chat-hand-off.ts'
 import { findCompletions } from './completions.ts'
 import { OUTLIVES_PAGE, type Spec } from './messages.ts'
 import { createPersonaRoom } from './persona-room.ts'
+import { createPersonaTalk, sharePersonaTalk } from './persona-talk.ts'
 import { createPersonaWorkbenches } from './workbenches.ts'
 
 vi.mock('../bridge.ts', () => ({ kelvoOS: {} }))
@@ -46,6 +47,7 @@ function openPage() {
     })),
     chatCancel: vi.fn(async () => ({ ok: true })),
     agentBuildSpec: vi.fn(async () => ({ ok: true, spec: '## Goal' })),
+    agentBuildSpecAnswer: vi.fn(async () => ({ ok: false, error: 'cancelled' })),
     agentBuildSpecCancel: vi.fn(async () => ({ ok: true })),
     launchAgentWork: vi.fn(async () => ({ ok: true, ...SESSION })),
     getWorkspaceNotifications: vi.fn(async () => ({ ok: true, items, workspaces: 1 })),
@@ -56,6 +58,13 @@ function openPage() {
   const confirmClose = vi.fn(() => true)
   const isAsked = vi.fn(async () => false)
   const workspace = { id: `ws-${workspaceCount}`, path: '/shop' }
+  const place = {
+    bridge: bridge as unknown as KelvoOS,
+    storage: pageState,
+    workbenches,
+    persona: { id: 'hadrel', name: 'Hadrel' },
+    workspace,
+  }
   return {
     bridge,
     items,
@@ -63,18 +72,24 @@ function openPage() {
     isAsked,
     workspace,
     async enter() {
-      const room = createPersonaRoom({
-        bridge: bridge as unknown as KelvoOS,
-        storage: pageState,
-        workbenches,
-        confirmClose,
-        isAsked,
-        persona: { id: 'hadrel', name: 'Hadrel' },
-        workspace,
-      })
+      const talk = sharePersonaTalk(place)
+      const room = createPersonaRoom({ ...place, talk, confirmClose, isAsked })
       const leave = room.start()
       await settled()
-      return { ...room, leave, last: () => room.conversation.messages().at(-1) }
+      return {
+        ...room,
+        ...talk,
+        state: room.state,
+        leave,
+        last: () => talk.conversation.messages().at(-1),
+      }
+    },
+    /** As after a reload, or in another window. */
+    async talkAnew() {
+      const talk = createPersonaTalk(place)
+      await talk.conversation.load()
+      await settled()
+      return { ...talk, last: () => talk.conversation.messages().at(-1) }
     },
     /** As the program that answers the latest question. */
     say(event: ChatEvent) {
@@ -88,7 +103,7 @@ function openPage() {
 const settled = () => vi.advanceTimersByTimeAsync(0)
 
 async function launch(room: Awaited<ReturnType<ReturnType<typeof openPage>['enter']>>) {
-  void room.builds.plan('Make a page')
+  void room.specs.plan('Make a page')
   await settled()
   await room.builds.build(room.last() as Spec)
 }
@@ -129,27 +144,74 @@ test('a reply is heard until it is stopped, and is asked for anew when its conve
   page.say(delta(', three'))
   expect(room.last()).toMatchObject({ text: 'One, two', meta: 'stopped' })
   expect(page.bridge.chatCancel).toHaveBeenCalledTimes(1)
-  expect(room.state.get().busy).toBeNull()
+  expect(room.talk.state.get().doing).toBeNull()
 })
 
-test('a plan that comes to nothing gives its ask back, and one that is too long stays open', async () => {
+test('a plan that comes to nothing gives its ask back, above what was written since', async () => {
   const page = openPage()
   const room = await page.enter()
   room.setMode('work')
   room.send('Make a page')
-  room.builds.cancel()
   await settled()
-  expect([room.draft.text(), room.conversation.messages()]).toEqual(['Make a page', []])
-  expect(page.bridge.agentBuildSpecCancel).toHaveBeenCalledTimes(1)
+  room.draft.set('And a poster')
+  room.specs.cancel(room.last() as Spec)
+  expect([room.draft.text(), room.last()]).toEqual(['Make a page\n\nAnd a poster', undefined])
 
-  room.send()
+  page.bridge.agentBuildSpec.mockReturnValueOnce(new Promise(() => {}))
+  room.send('Make a vase')
   await settled()
-  // As after a crash.
-  expect((await openPage().enter()).draft.text()).toBe('Make a page')
-  await room.builds.build({ ...(room.last() as Spec), text: 'x'.repeat(16_001) })
-  expect(room.last()?.kind).toBe('spec')
-  expect(room.state.get().notice).toContain('(16001/16000 chars)')
-  expect(page.bridge.launchAgentWork).not.toHaveBeenCalled()
+  room.specs.cancel(room.last() as Spec)
+  expect(page.bridge.agentBuildSpecCancel).toHaveBeenCalledOnce()
+})
+
+test('a plan waits with its changes until it is carried out, whoever closes or clears the room', async () => {
+  const page = openPage()
+  let answer: (answer: { ok: true; spec: string }) => void
+  page.bridge.agentBuildSpec.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const room = await page.enter()
+  room.setMode('work')
+  room.send('Make a page')
+  await settled()
+  room.leave()
+  answer!({ ok: true, spec: '## Goal' })
+  await settled()
+  const next = await page.enter()
+  const spec = next.last() as Spec
+  expect(spec).toMatchObject({ text: '## Goal', isReady: true })
+
+  next.conversation.replace({ ...spec, text: '## My goal' })
+  next.startAnew()
+  const reloaded = await page.talkAnew()
+  expect(reloaded.conversation.messages()).toMatchObject([{ kind: 'spec', text: '## My goal' }])
+  expect(reloaded.state.get().plan).toBe('ready')
+
+  await next.builds.build({ ...spec, text: 'x'.repeat(16_001) })
+  expect(next.state.get().notice).toContain('(16001/16000 chars)')
+  page.bridge.launchAgentWork.mockResolvedValueOnce({ ok: false, error: 'grid-full' } as never)
+  await next.builds.build(spec)
+  expect(next.conversation.messages()).toMatchObject([
+    { kind: 'spec' },
+    { error: "The workbench couldn't open (grid-full)." },
+  ])
+  await Promise.all([next.builds.build(spec), next.builds.build(spec)])
+  expect(page.bridge.launchAgentWork).toHaveBeenCalledTimes(2)
+})
+
+test('a page that was loaded anew takes up the draft that goes on, or gives the ask of a lost one back', async () => {
+  const page = openPage()
+  page.bridge.agentBuildSpec.mockReturnValue(new Promise(() => {}))
+  const before = await page.talkAnew()
+  void before.specs.plan('Make a page')
+  page.bridge.agentBuildSpecAnswer.mockResolvedValueOnce({ ok: true, spec: '## Goal' } as never)
+  const after = await page.talkAnew()
+  expect(after.last()).toMatchObject({ text: '## Goal' })
+  expect(before.last()).toMatchObject({ text: '## Goal' })
+  after.conversation.remove(after.last()!.id)
+
+  void before.specs.plan('Make a vase')
+  const restarted = await page.talkAnew()
+  expect([restarted.last(), restarted.draft.text()]).toEqual([undefined, 'Make a vase'])
+  expect(page.bridge.agentBuildSpec).toHaveBeenCalledTimes(2)
 })
 
 test('work is steered by plain text, followed in every view, and ends with its last report', async () => {
@@ -278,5 +340,5 @@ test('a new conversation ends the reply that another view still waits for', asyn
   await here.send('Well?')
   there.startAnew()
   expect(page.bridge.chatCancel).toHaveBeenCalledOnce()
-  expect([here.state.get().busy, here.last()]).toEqual([null, undefined])
+  expect([here.talk.state.get().doing, here.last()]).toEqual([null, undefined])
 })

@@ -6,8 +6,14 @@ import {
   textDeltaEvent,
 } from '../../shared/conversations/chat-events.ts'
 import { hearBoard } from './board.ts'
-import { beginConsult, describeToolActivity, hearConsult, stopConsult } from './consult.ts'
-import { newReply } from './messages.ts'
+import {
+  beginConsult,
+  describeToolActivity,
+  hearConsult,
+  leaveConsult,
+  stopConsult,
+} from './consult.ts'
+import { newReply, saysNothing } from './messages.ts'
 import type { ReplyMoment } from './open-reply.ts'
 import type { Turn } from './turn-lane.ts'
 
@@ -66,6 +72,9 @@ test('a streamed reply settles as its agent meant it, with the suggestion beside
   })
   const half = consult([assistantTextEvent('One'), textDeltaEvent('two')])
   expect(stopConsult(half).reply).toMatchObject({ text: 'One\n\ntwo', meta: 'stopped' })
+  const left = { text: 'One\n\ntwo', pending: false, retryText: 'Paint it' }
+  expect(leaveConsult(half).reply).toMatchObject(left)
+  expect(saysNothing(leaveConsult(consult([{ type: 'app_progress' }])).reply)).toBe(true)
 })
 
 const GONE = 'No conversation found with session ID: s1'

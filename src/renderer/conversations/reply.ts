@@ -1,7 +1,7 @@
 import type { ToolUse } from '../../shared/conversations/chat-events.ts'
 import { text } from '../../shared/values.ts'
 import { formatShortTime } from '../widgets/formatters.ts'
-import { type Reply, replyText, type ToolChip } from './messages.ts'
+import { newReply, type Reply, replyText, type ToolChip } from './messages.ts'
 import type { ReplyMoment } from './open-reply.ts'
 
 const STILL_WORKING = 'Still working…'
@@ -37,6 +37,13 @@ export function hearReply(
     default:
       return reply
   }
+}
+
+/** The words that were read stay. Without any, the question stands as if it had not been answered. */
+export function leftUnfinished(settled: Reply, question: string): Reply {
+  return settled.text
+    ? { ...settled, meta: 'Not finished', retryText: question }
+    : newReply({ id: settled.id })
 }
 
 /** Ends a reply with what came of it. */

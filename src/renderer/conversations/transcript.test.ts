@@ -24,7 +24,7 @@ test('what is damaged or foreign in a kept conversation goes, the rest is read',
   expect(read.sessionId).toBe('')
   expect(read.messages).toMatchObject([
     { kind: 'question', id: 'a', text: 'Hi', mode: undefined },
-    { kind: 'reply', text: 'Kept as text', tools: [] },
+    { kind: 'spec', text: 'Kept as text', isReady: true, ask: '' },
     { kind: 'completion', text: '', title: 'Done', files: ['a.md'] },
     { kind: 'reply', suggest: { reason: 'r', forText: 't', used: true } },
   ])
@@ -38,7 +38,8 @@ test('a conversation comes back as it was, without what was still open', () => {
   const messages = [
     newQuestion('Build it', 'work'),
     newReply({ text: 'Done', tools: [{ name: 'Read', detail: 'a.md' }], meta: '1.2s' }),
-    newReply({ error: 'Out of order', laneHint: true }),
+    newReply({ error: 'Out of order', laneHint: true, retryText: 'And?' }),
+    { kind: 'spec' as const, id: 's', text: '', isReady: false, ask: 'A page' },
     { kind: 'workbench' as const, id: 'w', text: 'At work', cwd: '/core', meta: '' },
   ]
   const open = [newReply({ text: 'Half', pending: true }), newReply()]
@@ -94,16 +95,14 @@ test('what two windows say in the same moment stands in both, each reply behind 
   expect(main.kept.get(KEY)).toBe(asked)
 
   here.setSessionId('s1')
-  here.replace({ ...reply, text: 'First.', pending: false, retryText: 'One?' })
+  here.replace({ ...reply, text: 'First.', pending: false })
   there.append(newReply({ text: 'Second.' }))
   await settled()
   const talk = ['Before', 'One?', 'First.', 'Two?', 'Second.']
   expect([said(here), said(there), there.sessionId()]).toEqual([talk, talk, 's1'])
-  // Only the window that asked can ask again.
-  expect(here.messages()[2]).toMatchObject({ retryText: 'One?' })
 })
 
-test('a new conversation begins in both windows, and only a plan that is still open stays', async () => {
+test('a new conversation begins in both windows, and only a plan that waits stays', async () => {
   const { here, there, said, remove } = await openTwice([newQuestion('Before')])
   const reply = newReply({ pending: true })
   const plan = { kind: 'spec' as const, id: 'p', text: 'My words', isReady: true, ask: '' }
@@ -113,7 +112,7 @@ test('a new conversation begins in both windows, and only a plan that is still o
   await settled()
   there.replace({ ...reply, text: 'Too late', pending: false })
   await settled()
-  expect([said(here), said(there), there.sessionId()]).toEqual([[], ['My words'], ''])
+  expect([said(here), said(there), there.sessionId()]).toEqual([['My words'], ['My words'], ''])
 
   there.replace({ ...newQuestion('My plan', 'work'), id: plan.id })
   await settled()

@@ -1,19 +1,10 @@
 import type { ItemKey } from '../../shared/page-state/types.ts'
 import { isRecord, parseJson, record, text, textList } from '../../shared/values.ts'
 import type { PageState } from '../create-page-state.ts'
-import {
-  type ChatMessage,
-  newReply,
-  type Question,
-  type Reply,
-  type Spec,
-  saysNothing,
-} from './messages.ts'
+import { type ChatMessage, newReply, type Question, type Reply, saysNothing } from './messages.ts'
 
 const KEY_PREFIX = 'orrelin.chat.v1.'
 export const MAX_STORED_CHAT_MESSAGES = 120
-
-type SettledMessage = Exclude<ChatMessage, Spec>
 
 export interface Transcript {
   /** What the agent's program goes on with; empty for a fresh start. */
@@ -28,14 +19,11 @@ export function chatTranscriptKey(workspaceId: string | undefined, scope = ''): 
   return `${KEY_PREFIX}${scope && `${scope}.`}${workspaceId || 'core'}`
 }
 
-/** Others may still change a lot, or go. */
-export function isSettled(message: ChatMessage): message is SettledMessage {
-  return message.kind !== 'spec' && !(message.kind === 'reply' && message.pending)
-}
-
-/** What is worth keeping. */
-export function settledMessages(messages: readonly ChatMessage[]): SettledMessage[] {
-  return messages.filter(isSettled).filter((message) => !saysNothing(message))
+/** What is worth keeping. A reply that streams may still change a lot, or go. */
+export function settledMessages(messages: readonly ChatMessage[]): ChatMessage[] {
+  return messages.filter(
+    (message) => !(message.kind === 'reply' && message.pending) && !saysNothing(message),
+  )
 }
 
 export function formatTranscript({ sessionId, messages }: Transcript): string {
@@ -52,23 +40,26 @@ export function isStoredAlike(one: ChatMessage, other: ChatMessage): boolean {
 }
 
 /** Fields that say nothing are left out. */
-function storedForm(message: SettledMessage): Record<string, unknown> {
+function storedForm(message: ChatMessage): Record<string, unknown> {
   const { id, kind, text } = message
   const common = { id, role: kind === 'question' ? 'user' : 'assistant', text, tools: [] }
   switch (kind) {
     case 'question':
       return { ...common, mode: message.mode }
     case 'reply': {
-      const { tools, error, meta, suggest, laneHint } = message
+      const { tools, error, meta, retryText, suggest, laneHint } = message
       return {
         ...common,
         tools,
         error: error || undefined,
         meta: meta || undefined,
+        retryText: retryText || undefined,
         suggest: suggest ?? undefined,
         laneHint: laneHint || undefined,
       }
     }
+    case 'spec':
+      return { ...common, kind, isReady: message.isReady, ask: message.ask }
     case 'workbench':
       return { ...common, kind, meta: message.meta || undefined, cwd: message.cwd }
     case 'completion': {
@@ -118,6 +109,9 @@ function readMessage(stored: Record<string, unknown>): ChatMessage {
   const said = { id: text(stored.id), text: text(stored.text) }
   if (stored.role === 'user') return { ...said, kind: 'question', mode: readMode(stored.mode) }
   const meta = text(stored.meta)
+  if (stored.kind === 'spec') {
+    return { ...said, kind: 'spec', isReady: stored.isReady !== false, ask: text(stored.ask) }
+  }
   if (stored.kind === 'workbench') {
     return { ...said, kind: 'workbench', cwd: text(stored.cwd), meta }
   }
@@ -135,6 +129,7 @@ function readMessage(stored: Record<string, unknown>): ChatMessage {
     ...said,
     meta,
     error: text(stored.error),
+    retryText: text(stored.retryText),
     tools: (Array.isArray(stored.tools) ? stored.tools : [])
       .filter(isRecord)
       .map(({ name, detail }) => ({ name: text(name), detail: text(detail) })),

@@ -18,7 +18,8 @@ interface WorkbenchLaneParts extends PersonaRoomParts {
 
 /** The session that an agent works in: shown, steered, and heard when it is done. */
 export function createWorkbenchLane(parts: WorkbenchLaneParts) {
-  const { bridge, persona, workspace, workbenches, conversation, draft, state } = parts
+  const { bridge, persona, workspace, workbenches, state } = parts
+  const { conversation, draft } = parts.talk
   const workspaceId = workspace?.id ?? null
   let isGone = false
   /** Its end is known, but what it reported last may still have to be read. */

@@ -30,6 +30,8 @@ export const conversationChannels = {
         cancelId?: string,
       ) => BuildSpecResult
     >(4),
+  /** Of a draft that another document of the page began, or another window. */
+  'kelvo:agentBuildSpecAnswer': request<(cancelId: string) => BuildSpecResult>(1),
   'kelvo:agentBuildSpecCancel': request<(cancelId: string) => { ok: boolean }>(1),
   'chat:status': request<() => ChatStatus>(0),
   'chat:send': request<(payload: ChatSendPayload) => ChatSendResult>(1),

@@ -1,0 +1,78 @@
+import type { BuildSpecResult } from '../../shared/conversations/types.ts'
+import { errorMessage } from '../../shared/values.ts'
+import { type ChatMessage, newReply, type Spec } from './messages.ts'
+import { recentTalk } from './recent-talk.ts'
+import type { PersonaTalkParts } from './talk-parts.ts'
+
+/**
+ * From an ask to a plan that the operator decides on. Plans stand in the conversation, so every window
+ * shows them, and whichever is open when a draft is done takes it up.
+ */
+export function createSpecLane({ bridge, persona, conversation, draft }: PersonaTalkParts) {
+  /** The drafts that this window waits for. */
+  const awaited = new Set<string>()
+
+  const drafted = () => conversation.messages().filter(isDrafted)
+
+  /** An ask that came to nothing can be put differently; nobody has to write it again. */
+  function giveBack(ask: string): void {
+    const isSaid = conversation
+      .messages()
+      .some(({ kind, text }) => kind === 'question' && text === ask)
+    const written = draft.text()
+    if (isSaid || written.includes(ask)) return
+    draft.set([ask, written].filter(Boolean).join('\n\n'))
+  }
+
+  async function take(spec: Spec, answering: Promise<BuildSpecResult>): Promise<void> {
+    awaited.add(spec.id)
+    const answer = await answering.catch((error) => ({
+      ok: false as const,
+      error: errorMessage(error),
+    }))
+    awaited.delete(spec.id)
+    // The operator may have cancelled it, or another window was quicker.
+    if (!drafted().some(({ id }) => id === spec.id)) return
+    if (answer.ok) return conversation.replace({ ...spec, text: answer.spec, isReady: true })
+    giveBack(spec.ask)
+    if (answer.error === 'cancelled') return conversation.remove(spec.id)
+    const error =
+      answer.error === 'claude-not-found'
+        ? answer.error
+        : `Couldn't draft the spec (${answer.error || 'failed'}).`
+    conversation.replace(newReply({ id: spec.id, error }))
+  }
+
+  function follow(): void {
+    const open = drafted()
+    for (const id of awaited) {
+      if (open.some((spec) => spec.id === id)) continue
+      awaited.delete(id)
+      // It would go on for minutes on the costly model.
+      void bridge.agentBuildSpecCancel(id).catch(() => {})
+    }
+    for (const spec of open) {
+      if (!awaited.has(spec.id)) void take(spec, bridge.agentBuildSpecAnswer(spec.id))
+    }
+  }
+  conversation.state.subscribe(follow)
+
+  return {
+    async plan(ask: string): Promise<void> {
+      // Its id names the draft too.
+      const spec: Spec = { kind: 'spec', id: crypto.randomUUID(), text: '', isReady: false, ask }
+      const history = recentTalk(conversation.messages())
+      const taken = take(spec, bridge.agentBuildSpec(persona.id, ask, history, spec.id))
+      conversation.append(spec)
+      await taken
+    },
+    cancel(spec: Spec): void {
+      giveBack(spec.ask)
+      conversation.remove(spec.id)
+    },
+  }
+}
+
+function isDrafted(message: ChatMessage): message is Spec {
+  return message.kind === 'spec' && !message.isReady
+}
