@@ -3,7 +3,8 @@ import { text } from '../../shared/values.ts'
 import { resolveClaudeBin } from '../agents/agent-programs.ts'
 import type { App } from '../application/app.ts'
 import { newRunId } from '../application/command-log.ts'
-import { askOnce, consultHistoryBlock, type OneShotEnd } from './one-shot.ts'
+import { askOnce, type OneShotEnd } from './one-shot.ts'
+import { consultHistoryBlock } from './recent-talk.ts'
 
 const BUILD_SPEC_MODEL = 'claude-opus-4-8'
 const BUILD_SPEC_TIMEOUT_MS = 180_000

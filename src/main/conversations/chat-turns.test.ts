@@ -223,7 +223,7 @@ test('nothing is installed, or what is there can not run', async () => {
   const error = `The folder ${core} doesn't exist any more.`
   await heardLast(`error: ${error}`)
   expect(await send('Hello')).toEqual({ ok: false, error })
-  expect(await handlers['kelvo:agentConsultStream'](page, 'lumo', 'Hello', '', '')).toEqual({
+  expect(await handlers['kelvo:agentConsultStream'](page, 'lumo', 'Hello', '', '', [])).toEqual({
     ok: false,
     error,
   })

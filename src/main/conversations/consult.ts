@@ -4,7 +4,8 @@ import { resolveClaudeBin } from '../agents/agent-programs.ts'
 import type { App } from '../application/app.ts'
 import { newRunId } from '../application/command-log.ts'
 import { CHAT_FAST_MODEL } from './backends/claude.ts'
-import { askOnce, consultHistoryBlock } from './one-shot.ts'
+import { askOnce } from './one-shot.ts'
+import { consultHistoryBlock } from './recent-talk.ts'
 
 /** Below the time after which the mail assistant, who asks, gives up. */
 const CONSULT_TIMEOUT_MS = 150_000

@@ -64,7 +64,7 @@ export function createConversations(
     'chat:status': keepFor(0, () => chatStatus(app)),
     async 'chat:send'(page, payload) {
       try {
-        const { prompt, agentId, targetPath, sessionId, requestId } = record(payload)
+        const { prompt, agentId, targetPath, sessionId, requestId, history } = record(payload)
         const message = messageText(prompt)
         if (!message.trim()) return refused('empty prompt')
         const agent = text(agentId) || 'oskin'
@@ -82,6 +82,7 @@ export function createConversations(
             persona: preambles.chatPersonaPreamble(agent),
             sessionId: text(sessionId),
             prompt: message,
+            history,
           },
         )
       } catch (error) {
@@ -89,7 +90,7 @@ export function createConversations(
       }
     },
     'chat:cancel': (page, chatId) => runs.cancel(page, text(chatId)),
-    'kelvo:agentConsultStream': (page, agentId, message, sessionId, requestId) =>
+    'kelvo:agentConsultStream': (page, agentId, message, sessionId, requestId, history) =>
       answerAgent(agentId, message, 'message', 'consult-failed', (agent, prompt) =>
         converse(
           {
@@ -103,6 +104,7 @@ export function createConversations(
             persona: consultPersona(preambles.chatPersonaPreamble(agent)),
             sessionId: text(sessionId),
             prompt,
+            history,
           },
         ),
       ),

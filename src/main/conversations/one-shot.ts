@@ -1,5 +1,5 @@
 import { readChatEvent } from '../../shared/conversations/chat-events.ts'
-import { parseJson, record, text } from '../../shared/values.ts'
+import { parseJson } from '../../shared/values.ts'
 import { scrubChatEnv, withProgramPath } from '../agents/agent-environment.ts'
 import type { App, OwnedChildKind } from '../application/app.ts'
 import { type CapturedProgram, captureProgram } from '../application/capture-program.ts'
@@ -60,25 +60,4 @@ export async function askOnce(
   return outcome?.isError
     ? { ...end, text: '', problem: redact(said) }
     : { ...end, text: said, problem: redact(end.stderr).trim() }
-}
-
-const HISTORY_MAX_CHARS = 2000
-const HISTORY_LINE_MAX_CHARS = 600
-
-/** The newest turns that fit, for a program that knows nothing of the conversation. */
-export function consultHistoryBlock(history: unknown): string {
-  const lines: string[] = []
-  let length = 0
-  for (const turn of Array.isArray(history) ? history.toReversed() : []) {
-    const { role, text: said } = record(turn)
-    if (typeof said !== 'string' || !said.trim()) continue
-    const speaker = text(role).replace(/[^\w-]/g, '')
-    const words = said.replace(/\s+/g, ' ').trim()
-    const line = `${speaker.slice(0, 24) || 'user'}: ${words}`.slice(0, HISTORY_LINE_MAX_CHARS)
-    length += line.length
-    if (length > HISTORY_MAX_CHARS) break
-    lines.unshift(line)
-  }
-  if (lines.length === 0) return ''
-  return `Recent conversation (oldest first):\n${lines.join('\n')}\n\nCurrent message:\n`
 }

@@ -6,7 +6,7 @@ import {
   type Step,
 } from '../../../stand-ins/stand-in-agents.ts'
 import type { Page } from '../../host/api.ts'
-import { consultHistoryBlock } from './one-shot.ts'
+import { consultHistoryBlock } from './recent-talk.ts'
 import { createTestRoom } from './test-room.ts'
 
 const PAGE = {} as Page
@@ -62,7 +62,7 @@ test('a streaming consult is a turn in the room of its agent', async () => {
   const { agents, openPage, handlers, log } = createTestRoom()
   agents.play('claude', claudeReply('Three orders.'))
   const { page, heardLast, send } = openPage()
-  const ask = handlers['kelvo:agentConsultStream'](page, 'penfra', 'Orders?', null, 'consult-1')
+  const ask = handlers['kelvo:agentConsultStream'](page, 'penfra', 'Orders?', null, 'consult-1', [])
   expect(await send('Orders?', { agentId: 'penfra' })).toEqual({ ok: false, error: 'room-busy' })
   expect(await ask).toMatchObject({ ok: true, chatId: 'consult-1', resumeDropped: false })
   await heardLast('exit 0')

@@ -9,7 +9,7 @@ import type { BoardroomRoom } from './boardroom-room.ts'
 import styles from './Messages.module.css'
 import { questionWithoutReply, type Reply, replyText, saysNothing } from './messages.ts'
 import { QuestionBubble } from './PersonaMessage.tsx'
-import { ChatClaudeMissingNotice, ChatErrorBlock, MissingReply } from './ReplyParts.tsx'
+import { ChatClaudeMissingNotice, ChatErrorBlock, MissingReply, ReplyMeta } from './ReplyParts.tsx'
 import { seatDescriptor } from './rooms.ts'
 
 interface BoardroomMessagesProps {
@@ -61,7 +61,7 @@ interface BoardroomReplyProps {
 /** One voice, or a round of several seats. */
 const BoardroomReply = memo(function BoardroomReply(props: BoardroomReplyProps) {
   const { reply, isBusy, onRetry } = props
-  const { pending, tools, error, retryText, meta } = reply
+  const { pending, tools, error, retryText } = reply
   const text = replyText(reply)
   const parts = splitSeats(text, (id) => seatDescriptor(id) !== null)
   return (
@@ -82,7 +82,7 @@ const BoardroomReply = memo(function BoardroomReply(props: BoardroomReplyProps) 
       ))}
       {pending && !text && <p className={styles.meta}>Convening the seats…</p>}
       {error === 'claude-not-found' ? <ChatClaudeMissingNotice /> : <ChatErrorBlock raw={error} />}
-      {meta && <p className={styles.meta}>{meta}</p>}
+      <ReplyMeta reply={reply} />
       {retryText && (
         <Button disabled={isBusy} onClick={() => onRetry(reply)}>
           Retry

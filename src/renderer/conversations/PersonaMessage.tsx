@@ -8,7 +8,12 @@ import { Markdown } from '../widgets/Markdown.tsx'
 import { describeToolActivity } from './consult.ts'
 import styles from './Messages.module.css'
 import { type Question, type Reply, replyText } from './messages.ts'
-import { ChatClaudeMissingNotice, ChatErrorBlock, ChatTypingDots } from './ReplyParts.tsx'
+import {
+  ChatClaudeMissingNotice,
+  ChatErrorBlock,
+  ChatTypingDots,
+  ReplyMeta,
+} from './ReplyParts.tsx'
 
 const CHAT_FAST_LANE_HINT =
   "The fast lane looks like it's out for the month. Build mode still runs on your plan."
@@ -36,7 +41,7 @@ interface PersonaReplyProps {
 
 export const PersonaReply = memo(function PersonaReply(props: PersonaReplyProps) {
   const { reply, agentName, isBusy } = props
-  const { pending, tools, error, retryText, suggest, meta } = reply
+  const { pending, tools, error, retryText, suggest } = reply
   const text = pending ? shownSoFar(reply) : reply.text
   const isMissing = error === 'claude-not-found'
   return (
@@ -49,7 +54,7 @@ export const PersonaReply = memo(function PersonaReply(props: PersonaReplyProps)
       ) : (
         <ChatErrorBlock raw={error} hint="Or switch to Build mode for heavier work." />
       )}
-      {meta && <p className={styles.meta}>{meta}</p>}
+      <ReplyMeta reply={reply} />
       {retryText && (
         <Button disabled={isBusy} onClick={() => props.onRetry(reply)}>
           Retry

@@ -2,15 +2,17 @@ import type { ToolUse } from '../../shared/conversations/chat-events.ts'
 import { isLostSession, saysConversationIsGone } from '../../shared/conversations/markers.ts'
 import type { Reply } from './messages.ts'
 import type { ReplyMoment } from './open-reply.ts'
-import { exitProblem, hearReply, limitNotice, settleReply } from './reply.ts'
+import { exitProblem, hearReply, hearSpeaker, limitNotice, settleReply } from './reply.ts'
 import type { Heard, Turn } from './turn-lane.ts'
 
 /** What becomes of a question to all seats. */
 export function hearBoard(turn: Turn, moment: ReplyMoment): Heard<Turn> {
   const { reply, sessionId } = turn
   switch (moment.kind) {
-    case 'init':
-      return [{ ...turn, sessionId: moment.sessionId || sessionId }, 'listen']
+    case 'init': {
+      const next = { sessionId: moment.sessionId || sessionId, reply: hearSpeaker(reply, moment) }
+      return [{ ...turn, ...next }, 'listen']
+    }
     case 'limit':
       if (!moment.isBlocking) return [turn, 'listen']
       return [{ ...turn, reply: settleReply(reply, { error: limitNotice(moment) }) }, 'cancel']

@@ -5,6 +5,7 @@ import { hearBoard } from './board.ts'
 import { createConversation } from './conversation.ts'
 import { createDraft } from './draft.ts'
 import { newQuestion, newReply, type Reply } from './messages.ts'
+import { talkBefore } from './recent-talk.ts'
 import { leftUnfinished, settleReply } from './reply.ts'
 import { chatTranscriptKey } from './transcript.ts'
 import { createTurnLane, type Turn } from './turn-lane.ts'
@@ -30,13 +31,14 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
   const turns = createTurnLane<Turn>({
     bridge,
     conversation,
-    ask: ({ question, sessionId }, requestId) =>
+    ask: ({ question, sessionId, reply }, requestId) =>
       bridge.chatSend({
         prompt: question,
         targetPath: workspace?.path ?? null,
         sessionId: sessionId || null,
         agentId: 'boardroom',
         requestId,
+        history: talkBefore(conversation.messages(), reply),
       }),
     hear(turn, moment) {
       if (moment.kind === 'init') state.set({ model: moment.model })

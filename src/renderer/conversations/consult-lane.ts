@@ -1,5 +1,6 @@
 import { beginConsult, type Consult, hearConsult, leaveConsult, stopConsult } from './consult.ts'
 import { newQuestion, newReply, type Reply } from './messages.ts'
+import { talkBefore } from './recent-talk.ts'
 import type { PersonaTalkParts } from './talk-parts.ts'
 import { createTurnLane } from './turn-lane.ts'
 
@@ -13,8 +14,10 @@ export function createConsultLane({ bridge, persona, conversation, state }: Pers
   const turns = createTurnLane<Consult>({
     bridge,
     conversation,
-    ask: ({ question, sessionId }, requestId) =>
-      bridge.agentConsultStream(persona.id, question, sessionId, requestId),
+    ask: ({ question, sessionId, reply }, requestId) => {
+      const history = talkBefore(conversation.messages(), reply)
+      return bridge.agentConsultStream(persona.id, question, sessionId, requestId, history)
+    },
     hear: (consult, moment) => hearConsult(consult, moment, persona.name),
     ended(consult) {
       clearTimeout(slowTimer)

@@ -6,6 +6,7 @@ import type { ReplyMoment } from './open-reply.ts'
 import {
   exitProblem,
   hearReply,
+  hearSpeaker,
   leftUnfinished,
   limitNotice,
   STARTING_AFRESH,
@@ -43,8 +44,10 @@ export function hearConsult(
   agentName: string,
 ): Heard<Consult> {
   switch (moment.kind) {
-    case 'init':
-      return [{ ...consult, sessionId: moment.sessionId || consult.sessionId }, 'listen']
+    case 'init': {
+      const sessionId = moment.sessionId || consult.sessionId
+      return [{ ...consult, sessionId, reply: hearSpeaker(consult.reply, moment) }, 'listen']
+    }
     case 'limit':
       if (!moment.isBlocking) return [consult, 'listen']
       return [fail(countFailure(consult), limitNotice(moment)), 'cancel']

@@ -30,6 +30,8 @@ export interface Reply extends Entry {
   error: string
   /** What "Retry" asks again. */
   retryText: string
+  /** The program that stood in for `claude`; else empty. */
+  speaker: string
   /** Tells that work sessions go on when quick replies don't. */
   laneHint: boolean
   /** The agent would rather work on the question than answer it. */
@@ -92,6 +94,7 @@ export function newReply(fields: Partial<Reply> = {}): Reply {
     meta: '',
     error: '',
     retryText: '',
+    speaker: '',
     laneHint: false,
     suggest: null,
     ...fields,

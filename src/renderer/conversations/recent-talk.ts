@@ -4,15 +4,26 @@ import type { ChatMessage, Question, Reply } from './messages.ts'
 const MOST_MESSAGES = 10
 const MOST_CHARACTERS = 2000
 
-/** What was said lately, for a program that hears of it for the first time. */
+/** What was said lately, for a program that may not have heard it. */
 export function recentTalk(messages: readonly ChatMessage[]): ConsultHistoryTurn[] {
-  return messages
-    .filter(isSaid)
-    .map(({ kind, text }) => ({
+  const first = messages.findIndex(({ kind }) => kind === 'question')
+  // Only a greeting stands before it.
+  const said = first < 0 ? [] : messages.slice(first).filter(isSaid)
+  const lastOfClaude = said.findLastIndex((one) => one.kind === 'reply' && !one.speaker)
+  const hasMissed = said.slice(lastOfClaude + 1).some(({ kind }) => kind === 'reply')
+  return said
+    .map(({ kind, text }, at) => ({
       role: kind === 'question' ? ('user' as const) : ('agent' as const),
       text: text.length > MOST_CHARACTERS ? `${text.slice(0, MOST_CHARACTERS)}…` : text,
+      isMissed: hasMissed && at > lastOfClaude,
     }))
     .slice(-MOST_MESSAGES)
+}
+
+/** What was said before the question that a reply answers. */
+export function talkBefore(messages: readonly ChatMessage[], reply: Reply): ConsultHistoryTurn[] {
+  const question = messages.findIndex(({ id }) => id === reply.id) - 1
+  return recentTalk(messages.slice(0, Math.max(question, 0)))
 }
 
 function isSaid(message: ChatMessage): message is Question | Reply {

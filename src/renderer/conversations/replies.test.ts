@@ -13,8 +13,9 @@ import {
   leaveConsult,
   stopConsult,
 } from './consult.ts'
-import { newReply, saysNothing } from './messages.ts'
+import { newQuestion, newReply, saysNothing } from './messages.ts'
 import type { ReplyMoment } from './open-reply.ts'
+import { talkBefore } from './recent-talk.ts'
 import type { Turn } from './turn-lane.ts'
 
 const result = (result: string, fields: object = {}): ChatEvent => ({
@@ -75,6 +76,34 @@ test('a streamed reply settles as its agent meant it, with the suggestion beside
   const left = { text: 'One\n\ntwo', pending: false, retryText: 'Paint it' }
   expect(leaveConsult(half).reply).toMatchObject(left)
   expect(saysNothing(leaveConsult(consult([{ type: 'app_progress' }])).reply)).toBe(true)
+})
+
+test('a program that takes over hears the talk before, and says who it is', () => {
+  const said = consult([
+    { type: 'system', subtype: 'init', session_id: 's1' },
+    { type: 'app_progress', activity: 'switching', text: 'Switching…' },
+    { type: 'system', subtype: 'init', speaker: 'Codex' },
+    result('Seven.'),
+  ])
+  expect(said).toMatchObject({ sessionId: 's1', reply: { speaker: 'Codex' } })
+
+  const next = newReply({ pending: true })
+  const talk = [
+    newReply({ text: 'Welcome' }),
+    newQuestion('Remember 7'),
+    newReply({ text: 'I will' }),
+    newQuestion('Which number?'),
+    said.reply,
+    newQuestion('And the next one?'),
+    next,
+  ]
+  expect(talkBefore(talk, next).map(({ text, isMissed }) => [text, isMissed])).toEqual([
+    ['Remember 7', false],
+    ['I will', false],
+    ['Which number?', true],
+    ['Seven.', true],
+  ])
+  expect(talkBefore(talk.slice(0, 2).concat(next), next)).toEqual([])
 })
 
 const GONE = 'No conversation found with session ID: s1'

@@ -39,6 +39,11 @@ export function hearReply(
   }
 }
 
+/** Whichever took up the question last answers it. */
+export function hearSpeaker(reply: Reply, init: Extract<ReplyMoment, { kind: 'init' }>): Reply {
+  return { ...reply, speaker: init.speaker }
+}
+
 /** The words that were read stay. Without any, the question stands as if it had not been answered. */
 export function leftUnfinished(settled: Reply, question: string): Reply {
   return settled.text

@@ -39,6 +39,7 @@ test('a conversation comes back as it was, without what was still open', () => {
     newQuestion('Build it', 'work'),
     newReply({ text: 'Done', tools: [{ name: 'Read', detail: 'a.md' }], meta: '1.2s' }),
     newReply({ error: 'Out of order', laneHint: true, retryText: 'And?' }),
+    newReply({ text: 'Yes.', speaker: 'Codex' }),
     { kind: 'spec' as const, id: 's', text: '', isReady: false, ask: 'A page' },
     { kind: 'workbench' as const, id: 'w', text: 'At work', cwd: '/core', meta: '' },
   ]

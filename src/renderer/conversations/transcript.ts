@@ -47,13 +47,14 @@ function storedForm(message: ChatMessage): Record<string, unknown> {
     case 'question':
       return { ...common, mode: message.mode }
     case 'reply': {
-      const { tools, error, meta, retryText, suggest, laneHint } = message
+      const { tools, error, meta, retryText, speaker, suggest, laneHint } = message
       return {
         ...common,
         tools,
         error: error || undefined,
         meta: meta || undefined,
         retryText: retryText || undefined,
+        speaker: speaker || undefined,
         suggest: suggest ?? undefined,
         laneHint: laneHint || undefined,
       }
@@ -130,6 +131,7 @@ function readMessage(stored: Record<string, unknown>): ChatMessage {
     meta,
     error: text(stored.error),
     retryText: text(stored.retryText),
+    speaker: text(stored.speaker),
     tools: (Array.isArray(stored.tools) ? stored.tools : [])
       .filter(isRecord)
       .map(({ name, detail }) => ({ name: text(name), detail: text(detail) })),

@@ -19,8 +19,9 @@ export const conversationChannels = {
         message: string,
         sessionId?: string | null,
         requestId?: string,
+        history?: ConsultHistoryTurn[],
       ) => ChatSendResult
-    >(4),
+    >(5),
   'kelvo:agentBuildSpec':
     request<
       (

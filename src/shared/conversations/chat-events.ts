@@ -22,8 +22,11 @@ export interface ToolUse {
 
 /** What an event says, checked and in one form whichever program answers. */
 export type ChatMoment =
-  /** A program took up the message. Only `claude` has a session to go on with. */
-  | { kind: 'init'; model: string; sessionId: string }
+  /**
+   * A program took up the message. Only `claude` has a session to go on with; another one says who
+   * it is.
+   */
+  | { kind: 'init'; model: string; sessionId: string; speaker: string }
   | { kind: 'delta'; text: string }
   /** A finished piece of the reply. Its text replaces the deltas since the last piece. */
   | { kind: 'message'; text: string; tools: ToolUse[] }
@@ -51,7 +54,12 @@ export function readChatEvent(event: unknown): ChatMoment | null {
   switch (fields.type) {
     case 'system':
       return fields.subtype === 'init'
-        ? { kind: 'init', model: text(fields.model), sessionId: text(fields.session_id) }
+        ? {
+            kind: 'init',
+            model: text(fields.model),
+            sessionId: text(fields.session_id),
+            speaker: text(fields.speaker),
+          }
         : null
     case 'stream_event':
       return readDelta(record(fields.event))

@@ -21,6 +21,7 @@ export interface ChatSendPayload {
   targetPath?: string | null
   sessionId?: string | null
   requestId?: string
+  history?: ConsultHistoryTurn[]
 }
 
 /** A turn that was taken up streams on `chat:event` under its `chatId`. */
@@ -39,6 +40,8 @@ export type ChatSendResult =
 export interface ConsultHistoryTurn {
   role: 'user' | 'agent'
   text: string
+  /** Said since `claude` last answered, to another program. */
+  isMissed?: boolean
 }
 
 export type ConsultReply =

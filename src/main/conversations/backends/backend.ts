@@ -1,4 +1,5 @@
 import type { ChatEvent } from '../../../shared/conversations/chat-events.ts'
+import { consultHistoryBlock, missedTurns } from '../recent-talk.ts'
 
 /** One message to a coding agent, whichever answers it. */
 export interface ChatTurn {
@@ -7,6 +8,8 @@ export interface ChatTurn {
   /** The conversation to go on with; only `claude` can. */
   sessionId: string
   prompt: string
+  /** What was said before, as the page tells it. */
+  history?: unknown
 }
 
 interface ChatCommand {
@@ -45,9 +48,15 @@ export function textArgument(text: string): string {
   return safe.startsWith('-') ? `\n${safe}` : safe
 }
 
-/** For programs without a system prompt of their own. */
-export function composeFallbackPrompt(persona: string, prompt: string): string {
-  const preamble = persona.trim()
+/** The message, behind what the program hasn't heard of the conversation. */
+export function promptWithTalk({ prompt, history }: ChatTurn, isResuming: boolean): string {
+  return consultHistoryBlock(isResuming ? missedTurns(history) : history) + prompt
+}
+
+/** For programs that have neither a system prompt nor an earlier conversation. */
+export function composeFallbackPrompt(turn: ChatTurn): string {
+  const preamble = turn.persona.trim()
+  const prompt = promptWithTalk(turn, false)
   return preamble ? `${preamble}\n\n---\n\nOperator message:\n${prompt}` : prompt
 }
 

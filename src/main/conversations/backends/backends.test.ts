@@ -77,6 +77,24 @@ test('kimi: only a clean end after words is a reply', () => {
   ])
 })
 
+test('a program hears what it missed of the conversation, and no more', () => {
+  const history = [
+    { role: 'user', text: 'Remember the number 7' },
+    { role: 'agent', text: 'Eight is next', isMissed: true },
+  ]
+  const told = (backend: ChatBackend, sessionId: string) => {
+    const turn = { persona: '', sessionId, prompt: 'Which number?', history }
+    const command = adapters[backend].command(turn, { cwd: '/', credentialsFolder: '/keys' })
+    const prompt = command.input ?? command.args.find((part) => part.includes('Which number?'))!
+    return [/Remember/.test(prompt), /Eight/.test(prompt)]
+  }
+  const session = 'a5f0c3d2-0000-4000-8000-000000000001'
+  expect(told('claude', session)).toEqual([false, true])
+  expect(told('claude', '')).toEqual([true, true])
+  expect(told('codex', session)).toEqual([true, true])
+  expect(told('kimi', session)).toEqual([true, true])
+})
+
 test('no text becomes an option, and the credentials stay closed', () => {
   const command = (backend: ChatBackend, turn: object) =>
     adapters[backend].command(

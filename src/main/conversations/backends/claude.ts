@@ -1,6 +1,6 @@
 import { parseRecord } from '../../../shared/values.ts'
 import { realPathOrSame } from '../../workspaces/path-boundary.ts'
-import { type ChatBackendAdapter, textArgument } from './backend.ts'
+import { type ChatBackendAdapter, promptWithTalk, textArgument } from './backend.ts'
 
 export const CHAT_FAST_MODEL = 'claude-sonnet-4-6'
 /** Changes belong in the terminal, where the operator answers the program's own questions. */
@@ -44,7 +44,8 @@ function absolutePattern(folder: string): string {
 export const claudeAdapter: ChatBackendAdapter = {
   label: 'Claude',
   captureCap: 2 * 1024 * 1024,
-  command({ persona, sessionId, prompt }, { credentialsFolder }) {
+  command(turn, { credentialsFolder }) {
+    const { persona, sessionId } = turn
     const resuming = CLAUDE_SESSION_ID_RE.test(sessionId)
     return {
       args: [
@@ -57,7 +58,7 @@ export const claudeAdapter: ChatBackendAdapter = {
         ...(resuming ? ['--resume', sessionId] : []),
       ],
       // Arguments show in the list of processes.
-      input: prompt,
+      input: promptWithTalk(turn, resuming),
       command: `claude -p (stream-json, ${CHAT_FAST_MODEL}, tools: ${CHAT_ALLOWED_TOOLS})`,
       resuming,
       resumeDropped: sessionId !== '' && !resuming,

@@ -10,12 +10,12 @@ import {
 export const codexAdapter: ChatBackendAdapter = {
   label: 'Codex',
   captureCap: 4 * 1024 * 1024,
-  command: ({ persona, prompt }, { cwd }) => ({
+  command: (turn, { cwd }) => ({
     args: [
       ...['exec', '--json', '--sandbox', 'read-only', '--skip-git-repo-check'],
       ...['-c', 'approval_policy="never"', '-c', 'model_reasoning_effort="low"'],
       ...['--cd', cwd],
-      textArgument(composeFallbackPrompt(persona, prompt)),
+      textArgument(composeFallbackPrompt(turn)),
     ],
     command: 'codex exec --json (read-only sandbox)',
     resuming: false,
@@ -42,7 +42,8 @@ export const codexAdapter: ChatBackendAdapter = {
     }
 
     return {
-      start: () => emit({ type: 'system', subtype: 'init', model: 'gpt-5.6-diz' }),
+      start: () =>
+        emit({ type: 'system', subtype: 'init', model: 'gpt-5.6-diz', speaker: 'Codex' }),
       feedLine(line) {
         const event = parseRecord(line)
         if (typeof event?.type !== 'string') return

@@ -10,9 +10,9 @@ import {
 export const kimiAdapter: ChatBackendAdapter = {
   label: 'Kimi',
   captureCap: 4 * 1024 * 1024,
-  command: ({ persona, prompt }) => ({
+  command: (turn) => ({
     args: [
-      ...['-p', textArgument(composeFallbackPrompt(persona, prompt))],
+      ...['-p', textArgument(composeFallbackPrompt(turn))],
       ...['--output-format', 'stream-json'],
     ],
     command: 'kimi -p (stream-json)',
@@ -23,7 +23,7 @@ export const kimiAdapter: ChatBackendAdapter = {
     const finish = createResultEmitter(emit, now)
     let reply = ''
     return {
-      start: () => emit({ type: 'system', subtype: 'init', model: 'kimi-k3' }),
+      start: () => emit({ type: 'system', subtype: 'init', model: 'kimi-k3', speaker: 'Kimi' }),
       feedLine(line) {
         const event = parseRecord(line)
         if (!event) return
