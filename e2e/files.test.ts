@@ -117,13 +117,19 @@ test('a file dropped from outside is copied into the folder it falls on', async 
   const outside = join(app.core, '..', '..', 'menu.txt')
   writeFileSync(outside, 'bread')
   await page.getByRole('button', { name: 'Open file drawer' }).click()
-  const box = (await page.getByRole('treeitem', { name: 'scripts' }).boundingBox())!
   const data = { items: [], files: [outside], dragOperationsMask: 1 }
   const devtools = await page.context().newCDPSession(page)
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await devtools.send('Input.dispatchDragEvent', { type, x: box.x + 60, y: box.y + 9, data })
+  const drop = async (x: number, y: number) => {
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+      await devtools.send('Input.dispatchDragEvent', { type, x, y, data })
+    }
   }
+  const row = (await page.getByRole('treeitem', { name: 'scripts' }).boundingBox())!
+  await drop(row.x + 60, row.y + 9)
   await expect.poll(() => readdirSync(join(app.core, 'scripts'))).toContain('menu.txt')
+  const tree = (await page.getByRole('tree', { name: 'Workspace files' }).boundingBox())!
+  await drop(tree.x + 60, tree.y + tree.height - 9)
+  await expect.poll(() => readdirSync(app.core)).toContain('menu.txt')
   expect(readFileSync(outside, 'utf8')).toBe('bread')
   await closeFile()
 })

@@ -1,4 +1,5 @@
 import {
+  type DragEvent,
   type KeyboardEvent,
   type RefObject,
   useEffect,
@@ -8,6 +9,8 @@ import {
   useRef,
   useState,
 } from 'react'
+import { useWorkspaceDock } from '../workbench/dock-context.ts'
+import { dropInto, holdsFiles } from './entry-drag.ts'
 import styles from './FileTree.module.css'
 import { FileTreeRow, ROW_HEIGHT, type TreeRowActions } from './FileTreeRow.tsx'
 import { findTyped, treeMove } from './tree-keys.ts'
@@ -40,6 +43,8 @@ interface FileTreeProps {
   showChevrons?: boolean
   actions: TreeRowActions
   reveal?: TreeReveal | null
+  /** Takes what is dropped below the rows. */
+  folder?: string
   /** A search field above the tree: it keeps the focus while its keys walk the rows. */
   field?: RefObject<HTMLInputElement | null>
 }
@@ -55,6 +60,8 @@ export function FileTree(props: FileTreeProps) {
   const id = useId()
   const element = useRef<HTMLDivElement>(null)
   const view = useRowsInView(element)
+  const { say } = useWorkspaceDock()
+  const [isDropTarget, setDropTarget] = useState(false)
   const [currentPath, setCurrentPath] = useState<string | null>(null)
   const typed = useRef({ text: '', at: 0 })
   const places = useMemo(() => placesAmongSiblings(rows), [rows])
@@ -108,6 +115,14 @@ export function FileTree(props: FileTreeProps) {
     event.preventDefault()
   }
 
+  function onDrop(event: DragEvent): void {
+    event.preventDefault()
+    setDropTarget(false)
+    if (!props.folder) return
+    const folder = { path: props.folder, type: 'directory' } as const
+    void dropInto(folder, event.dataTransfer, say).then(actions.onDropped)
+  }
+
   useFieldKeys(props.field, onKeyDown, current >= 0 ? `${id}${current}` : null)
 
   const first = Math.max(0, view.first - SPARE_ROWS)
@@ -128,9 +143,14 @@ export function FileTree(props: FileTreeProps) {
         if (event.target === element.current && current < 0)
           setCurrentPath(rows[0]?.entry.path ?? null)
       }}
+      data-drop={isDropTarget || undefined}
       // A drop beside the rows must not open the file in place of the app.
-      onDragOver={(event) => event.preventDefault()}
-      onDrop={(event) => event.preventDefault()}
+      onDragOver={(event) => {
+        event.preventDefault()
+        setDropTarget(!!props.folder && holdsFiles(event.dataTransfer))
+      }}
+      onDragLeave={() => setDropTarget(false)}
+      onDrop={onDrop}
     >
       <div className={styles.rows} style={{ height: rows.length * ROW_HEIGHT }}>
         {drawn.map((index) => {

@@ -163,6 +163,7 @@ function FolderPane(props: FolderTreePanelProps) {
           showChevrons={!isFiltering}
           reveal={isFiltering ? null : reveal}
           field={field}
+          folder={isFiltering ? undefined : root.path}
           actions={{
             onActivate: activate,
             onOpenInTab: openInTab,

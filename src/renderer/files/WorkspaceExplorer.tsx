@@ -16,6 +16,8 @@ const FLASH_MS = 2600
 
 interface WorkspaceExplorerProps {
   node: WorkspaceMapNode
+  /** The folder whose top the tree shows. */
+  root: string
   /** Rises when files of the workspace changed. */
   refreshSignal: number
   selectedPath: string | null
@@ -117,6 +119,7 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
           showChevrons={!isSearching}
           reveal={isSearching ? null : reveal}
           field={field}
+          folder={isSearching ? undefined : props.root}
           actions={{
             onActivate(entry) {
               if (entry.type !== 'directory') void open(entry)

@@ -27,7 +27,7 @@ export function holdsFiles(drag: DataTransfer): boolean {
  * straight from the drop event, which empties its data afterwards.
  */
 export async function dropInto(
-  entry: FileEntry,
+  entry: Pick<FileEntry, 'path' | 'type'>,
   drop: DataTransfer,
   say: Say,
 ): Promise<string | null> {

@@ -32,6 +32,7 @@ export function FileDrawer({ workbench }: { workbench: Workbench }) {
         {node && !problem ? (
           <WorkspaceExplorer
             node={node}
+            root={folder?.path ?? coreRoot}
             refreshSignal={refreshSignal + core.looks}
             selectedPath={null}
             revealPath={revealTarget?.path ?? null}
