@@ -50,6 +50,12 @@ export function createDockAreas({ state, storage, now = Date.now }: DockAreaPart
     if (active && shown && current && !isLocked(region)) setActive(region, active.id)
   }
 
+  function saveSoon(region: DockRegion): void {
+    const dock = docks[region]
+    if (!dock || restoring) return
+    storage.write(LAYOUT_KEYS[region].layout, () => JSON.stringify(dock.save()))
+  }
+
   function onPanelFocus(region: DockRegion, panelId: string | null, how: FocusCause): void {
     if (how === 'pointer') lock = null
     else if (isLocked(region)) return
@@ -74,10 +80,11 @@ export function createDockAreas({ state, storage, now = Date.now }: DockAreaPart
         restoring = false
       }
     },
-    saveSoon(region: DockRegion): void {
-      const dock = docks[region]
-      if (!dock || restoring) return
-      storage.write(LAYOUT_KEYS[region].layout, () => JSON.stringify(dock.save()))
+    saveSoon,
+    /** For what a restart after a power cut must not contradict. */
+    saveNow(region: DockRegion): void {
+      saveSoon(region)
+      storage.flush(LAYOUT_KEYS[region].layout)
     },
     /** A moved terminal keeps the focus although its former dock reports its own next tab. */
     lockFocus(region: DockRegion, milliseconds: number): void {

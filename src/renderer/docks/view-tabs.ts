@@ -214,7 +214,7 @@ export function createViewTabs({ state, areas, terminals, titleOf }: ViewTabPart
         if (there && !hasEdits(there)) dock.remove(there.id)
         panel.setParameters(parameters)
       }
-      areas.saveSoon('top')
+      areas.saveNow('top')
     },
   }
 }
