@@ -165,9 +165,10 @@ test('the keys of the search walk what was found, open a file, and show a folder
   await page.getByRole('tab', { name: 'first.txt' }).waitFor()
   await page.getByRole('button', { name: 'Close', exact: true }).click()
 
-  await search.press('ArrowUp')
+  // Without waiting for the answer.
+  await search.fill('found')
   await search.press('Enter')
   await row(/^scripts/).waitFor()
-  await expect.poll(() => row(/^within/).getAttribute('aria-selected')).toBe('true')
+  await expect.poll(() => row(/^found/).getAttribute('aria-selected')).toBe('true')
   await closeFile()
 })

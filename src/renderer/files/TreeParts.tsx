@@ -8,10 +8,12 @@ interface TreeFilterFieldProps {
   placeholder: string
   value: string
   onChange: (text: string) => void
+  onEnter?: () => void
   ref?: Ref<HTMLInputElement>
 }
 
-export function TreeFilterField({ placeholder, value, onChange, ref }: TreeFilterFieldProps) {
+export function TreeFilterField(props: TreeFilterFieldProps) {
+  const { placeholder, value, onChange, onEnter, ref } = props
   return (
     <label className={styles.field}>
       <Search size={13} aria-hidden="true" />
@@ -24,6 +26,9 @@ export function TreeFilterField({ placeholder, value, onChange, ref }: TreeFilte
         autoComplete="off"
         value={value}
         onChange={(event) => onChange(event.target.value)}
+        onKeyDown={({ key, nativeEvent }) => {
+          if (key === 'Enter' && !nativeEvent.isComposing) onEnter?.()
+        }}
       />
     </label>
   )

@@ -87,6 +87,21 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
     }
   }
 
+  function activate(entry: FileEntry): void {
+    if (entry.type !== 'directory') void open(entry)
+    else if (isSearching) showInTree(entry.path)
+    else tree.toggleExpand(entry)
+  }
+
+  /** The text that was entered before its answer had come. */
+  const entered = useRef('')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it acts on the answer alone.
+  useEffect(() => {
+    const best = results?.[0]
+    if (best && entered.current === searchText) activate(best)
+    if (results) entered.current = ''
+  }, [results])
+
   function message(): string | null {
     if (isSearching && !results) return tree.error ? null : 'Searching…'
     if (rows.length > 0) return null
@@ -105,6 +120,9 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
         placeholder="Search files…"
         value={searchText}
         onChange={setSearchText}
+        onEnter={() => {
+          if (isSearching && !results) entered.current = searchText
+        }}
       />
       {text ? (
         <TreeMessage text={text} />
@@ -121,11 +139,7 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
           field={field}
           folder={isSearching ? undefined : props.root}
           actions={{
-            onActivate(entry) {
-              if (entry.type !== 'directory') void open(entry)
-              else if (isSearching) showInTree(entry.path)
-              else tree.toggleExpand(entry)
-            },
+            onActivate: activate,
             onOpenInTab: (entry) => void open(entry),
             onReveal: props.onReveal,
             onExternal: props.onOpenExternal,
