@@ -12,11 +12,11 @@ interface KeptDraftsProps {
 
 /** Messages that came back while other words stood in their place. */
 export function KeptDrafts({ kept, onOpen, onDrop }: KeptDraftsProps) {
-  return kept.map(({ draft, mayBeSent }, index) => (
+  return kept.map(({ draft, mayBeSentAt }, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: they have nothing else that tells them apart.
     <div key={index} role="status" className={styles.kept}>
       <span>
-        {mayBeSent
+        {mayBeSentAt
           ? `It is not certain that your message to ${draft.to} was sent. Look into Sent in Gmail before you send it again.`
           : `Your message${draft.to && ` to ${draft.to}`} is kept as a draft.`}
       </span>

@@ -75,6 +75,15 @@ export function createDraftsStore({ storage, bridge, locks, wait }: DraftsStoreP
     change((drafts) => restore(drafts, id, true))
   }
 
+  /** A sync may bring the very message of which nobody knew whether it was sent. */
+  async function dropSent(): Promise<void> {
+    for (const uncertain of store.get().kept) {
+      const { draft, mayBeSentAt } = uncertain
+      if (!mayBeSentAt || !(await isSent(draft, mayBeSentAt))) continue
+      change((drafts) => ({ ...drafts, kept: drafts.kept.filter((one) => one !== uncertain) }))
+    }
+  }
+
   async function isSent(draft: MailDraft, leftAt: number): Promise<boolean> {
     const since = leftAt - CLOCKS_DIFFER_MS
     const answer = await bridge.mailList({ label: 'SENT', limit: 50 }).catch(() => null)
@@ -90,6 +99,7 @@ export function createDraftsStore({ storage, bridge, locks, wait }: DraftsStoreP
   return {
     ...store,
     change,
+    dropSent,
     /** For a page that may be gone in a moment. */
     flush: () => storage.flush(ownKey),
     /** Also of windows that are still open: theirs come when they close. */

@@ -6,6 +6,7 @@ import {
   type Drafts,
   discard,
   hold,
+  leave,
   type MailDraft,
   NO_DRAFTS,
   open,
@@ -67,10 +68,10 @@ function createWindows(
   save = async () => true,
 ) {
   const turns = new Map<string, Promise<unknown>>()
-  const threads = sent.map(({ ts }, index) => ({ id: String(index), lastTs: ts }))
+  const threads = () => sent.map(({ ts }, index) => ({ id: String(index), lastTs: ts }))
   const bridge = {
     openPageState: async () => ({ texts: [], items: [...kept.keys()] }),
-    mailList: async () => ({ ok: true, threads, total: 1 }),
+    mailList: async () => ({ ok: true, threads: threads(), total: 1 }),
     mailThread: async (id: string) => ({ ok: true, thread: { messages: [sent[Number(id)]] } }),
   }
   const storage = {
@@ -163,4 +164,16 @@ it.each([
     shown: shownBody(drafts.get()),
     kept: drafts.get().kept[0]?.draft.body,
   }).toEqual({ shown: undefined, kept: undefined, ...outcome })
+})
+
+it('forgets a message of uncertain fate when a sync brings it', async () => {
+  const sent: Partial<MailMessage>[] = []
+  const { drafts } = createWindows(new Map(), sent)()
+  drafts.change((state) => leave(hold(write(state, draft('Hi there!')), 'x'), 'x', now))
+  drafts.change((state) => restore(state, 'x', true))
+  await drafts.dropSent()
+  expect(drafts.get().kept).toMatchObject([{ mayBeSentAt: now }])
+  sent.push(copy)
+  await drafts.dropSent()
+  expect(drafts.get().kept).toEqual([])
 })

@@ -20,11 +20,17 @@ interface LeavingDraft {
   leftAt: number | null
 }
 
+interface KeptDraft {
+  draft: MailDraft
+  /** When it left, in milliseconds since the epoch, if nobody knows what became of it. */
+  mayBeSentAt?: number
+}
+
 export interface Drafts {
   /** One for each thread that is answered, and one for a new message. */
   written: Readonly<Record<string, MailDraft>>
   /** Taken back or refused while something else was being written. */
-  kept: readonly { draft: MailDraft; mayBeSent?: boolean }[]
+  kept: readonly KeptDraft[]
   leaving: readonly LeavingDraft[]
   /** Of the draft that the composer shows. */
   shown: string | null
@@ -95,11 +101,15 @@ export function forget(drafts: Drafts, id: string): Drafts {
 
 /** Shows the words again, or offers them when others stand in their place. */
 export function restore(drafts: Drafts, id: string, mayBeSent = false): Drafts {
-  const draft = drafts.leaving.find((one) => one.id === id)?.draft
-  if (!draft) return drafts
+  const letter = drafts.leaving.find((one) => one.id === id)
+  if (!letter) return drafts
+  const { draft, leftAt } = letter
   const rest = forget(drafts, id)
   if (!mayBeSent && !isSpokenFor(rest, draftKey(draft))) return write(rest, draft)
-  return { ...rest, kept: [...rest.kept, { draft, ...(mayBeSent && { mayBeSent }) }] }
+  return {
+    ...rest,
+    kept: [...rest.kept, { draft, ...(mayBeSent && { mayBeSentAt: leftAt ?? Date.now() }) }],
+  }
 }
 
 /** What stands in its place changes places with it. */
@@ -143,10 +153,11 @@ export function parseDrafts(stored: string | null): Drafts {
     const drafts = Object.values(record(written)).map(parseDraft)
     return {
       written: Object.fromEntries(drafts.map((draft) => [draftKey(draft), draft])),
-      kept: list(kept).map(({ draft, mayBeSent }) => ({
-        draft: parseDraft(draft),
-        ...(mayBeSent === true && { mayBeSent }),
-      })),
+      kept: list(kept).map(({ draft, mayBeSentAt, mayBeSent }) => {
+        // An earlier version noted no time.
+        const at = Number(mayBeSentAt) || (mayBeSent === true ? Date.now() : 0)
+        return { draft: parseDraft(draft), ...(at > 0 && { mayBeSentAt: at }) }
+      }),
       leaving: list(leaving).map(({ id, draft, leftAt }) => ({
         id: text(id),
         draft: parseDraft(draft),

@@ -33,7 +33,7 @@ function pageDrafts(): DraftsStore {
 }
 
 /** What is being written, and its way into the mailbox. */
-export function useDrafting({ pushToast, queueSend, findRecipients }: Mailbox) {
+export function useDrafting({ state, pushToast, queueSend, findRecipients }: Mailbox) {
   const [drafts] = useState(pageDrafts)
   const { kept, shown, leaving } = useStore(drafts, (state) => state)
   const draft = useStore(drafts, shownDraft)
@@ -46,6 +46,10 @@ export function useDrafting({ pushToast, queueSend, findRecipients }: Mailbox) {
     window.addEventListener('focus', look)
     return () => window.removeEventListener('focus', look)
   }, [drafts])
+
+  const syncedAt = useStore(state, ({ status }) => status?.lastSyncAt)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each sync may have brought some of them.
+  useEffect(() => void drafts.dropSent(), [syncedAt, drafts])
 
   function open(fresh: MailDraft): void {
     drafts.change((state) => show(state, fresh))
