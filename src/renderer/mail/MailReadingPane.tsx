@@ -26,6 +26,8 @@ interface MailReadingPaneProps {
   owner: string
   isAnswering: boolean
   area: Ref<HTMLElement>
+  /** Somebody is there. */
+  onLook: () => void
   onReply: () => void
   onChange: (action: ThreadChange) => void
   onToggleVip: () => void
@@ -59,7 +61,7 @@ export function MailReadingPane(props: MailReadingPaneProps) {
   }, [hasSummary])
 
   return (
-    <div className={styles.pane}>
+    <div className={styles.pane} onPointerDown={props.onLook} onWheel={props.onLook}>
       {thread && <ThreadHeader {...props} thread={thread} />}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll what has the focus. */}
       <section ref={scroller} aria-label="Messages" tabIndex={0} className={styles.area}>

@@ -48,6 +48,7 @@ export function MailReadingZone({ hub, children }: MailReadingZoneProps) {
         owner={owner}
         isAnswering={openThread !== null && draft?.threadId === openThread.id}
         area={hub.messageArea}
+        onLook={mailbox.noteReader}
         onReply={actions.onReply}
         onChange={hub.changeOpenThread}
         onToggleVip={actions.onToggleVip}

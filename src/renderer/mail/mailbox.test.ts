@@ -140,6 +140,24 @@ it('shows the thread that was asked for last, and marks it read once', async () 
   expect(sent()).toEqual([['mark-read', { threadId: 'b' }]])
 })
 
+it('leaves new letters in an open thread unread until somebody is there', async () => {
+  const answer = async (unread: boolean) => {
+    const thread = { threadId: 'a', messages: [], meta: row('a', { unread }) }
+    calls.mailThread.at(-1)!.answer({ ok: true, thread })
+    await settle()
+  }
+  mailbox.noteReader()
+  void mailbox.openThread('a')
+  await answer(false)
+  void mailbox.refreshThread()
+  await answer(true)
+  expect(mailbox.state.get().thread?.unread).toBe(true)
+  expect(sent()).toEqual([])
+  mailbox.noteReader()
+  mailbox.noteReader()
+  expect(sent()).toEqual([['mark-read', { threadId: 'a' }]])
+})
+
 function letter(summary: string): Letter & { restore: ReturnType<typeof vi.fn> } {
   const fields = { to: summary }
   const calls = { onLeaving: vi.fn(), onSent: vi.fn(), restore: vi.fn() }

@@ -39,6 +39,10 @@ export function createMailbox(bridge: MailBridge) {
     return lastId
   }
   const newest = { list: 0, thread: 0, search: 0 }
+  /** The thread that was asked for last. */
+  let wanted: string | null = null
+  /** An open thread that got letters which nobody has seen yet. */
+  let newsIn: string | null = null
   let isListOwed = false
   let syncFailedAt = 0
 
@@ -81,7 +85,9 @@ export function createMailbox(bridge: MailBridge) {
     else isListOwed = true
   }
 
-  async function openThread(id: string): Promise<void> {
+  /** Opening a thread reads it. What comes in while it stands open, maybe with nobody there, doesn't. */
+  async function showThread(id: string, isOpened: boolean): Promise<void> {
+    wanted = id
     newest.thread += 1
     const request = newest.thread
     const askedAt = changes.now()
@@ -104,11 +110,28 @@ export function createMailbox(bridge: MailBridge) {
       threadLoading: false,
       threadProblem: null,
     })
-    if (unread || row?.unread) triage.markRead(id)
+    newsIn = null
+    if (!unread && !row?.unread) return
+    if (isOpened) triage.markRead(id)
+    else newsIn = id
+  }
+
+  const openThread = (id: string) => showThread(id, true)
+
+  /** There is more in the open thread than it shows. */
+  async function refreshThread(): Promise<void> {
+    const { thread } = state.get()
+    if (thread && thread.id === wanted) await showThread(thread.id, false)
+  }
+
+  /** Somebody does something in the open thread. */
+  function noteReader(): void {
+    if (newsIn !== null && newsIn === state.get().thread?.id) triage.markRead(newsIn)
+    newsIn = null
   }
 
   async function showSent(threadId: string | null): Promise<void> {
-    if (threadId !== null && threadId === state.get().thread?.id) await openThread(threadId)
+    if (threadId !== null && threadId === state.get().thread?.id) await refreshThread()
     void refreshList()
   }
 
@@ -170,13 +193,19 @@ export function createMailbox(bridge: MailBridge) {
     refreshStatus,
     refreshList,
     openThread,
+    refreshThread,
+    noteReader,
     closeThread,
     findRecipients: (threadId: string) =>
       findRecipients(bridge, pushToast, threadId, state.get().status?.email ?? ''),
     runSearch,
     clearSearch,
     syncNow,
-    runTriage: triage.run,
+    runTriage(...change: Parameters<typeof triage.run>): void {
+      // The operator has decided: marked unread again, it stays so.
+      if (change[0] === 'mark-read') newsIn = null
+      triage.run(...change)
+    },
     /** What is held is taken back before anything else. */
     undoLast(): void {
       if (!heldSend.cancel()) triage.undoLast()

@@ -63,8 +63,10 @@ export function useMailHub(active: boolean) {
   useEffect(() => {
     if (!active || !isPaneOpen || cursor === null) return
     const { thread } = mailbox.state.get()
-    if (thread?.id === cursor && thread.messages.length === messageCount) return
-    const timer = setTimeout(() => void mailbox.openThread(cursor), OPEN_DELAY_MS)
+    const isOpen = thread?.id === cursor
+    if (isOpen && thread.messages.length === messageCount) return
+    const show = () => (isOpen ? mailbox.refreshThread() : mailbox.openThread(cursor))
+    const timer = setTimeout(show, OPEN_DELAY_MS)
     return () => clearTimeout(timer)
   }, [active, isPaneOpen, cursor, messageCount, mailbox])
 
@@ -108,6 +110,7 @@ export function useMailHub(active: boolean) {
   }
 
   function toggleStar(): void {
+    if (openThread) mailbox.noteReader()
     triage(targets().every(({ labels }) => labels.includes('STARRED')) ? 'unstar' : 'star')
   }
 
@@ -122,12 +125,14 @@ export function useMailHub(active: boolean) {
   }
 
   function selectThread(id: string): void {
+    if (id === cursor) mailbox.noteReader()
     setCursor(id)
     setPaneOpen(true)
   }
 
   function reply() {
     if (cursor === null) return pushToast('Select a thread to reply.', 'warn')
+    if (openThread) mailbox.noteReader()
     setDraftWanted(false)
     drafting.open({
       ...EMPTY_DRAFT,
@@ -194,6 +199,7 @@ export function useMailHub(active: boolean) {
       onOpen() {
         if (cursor === null) setCursor(rows[0]?.id ?? null)
         setPaneOpen(true)
+        mailbox.noteReader()
         // Space and Page Down then scroll what is read.
         messageArea.current?.focus({ preventScroll: true })
       },
