@@ -90,7 +90,7 @@ it('puts back only what failed, where it was', async () => {
   expect(shown()).toEqual(['d'])
   await answerActions(0, ['b'])
   expect(shown()).toEqual(['d', 'b'])
-  expect(said()).toEqual(['Archive failed for 1 thread: Broken'])
+  expect(said().at(-1)).toBe('Archive failed for 1 thread: Broken')
   mailbox.undoLast()
   expect(said().at(-1)).toBe('Nothing to undo.')
 })
@@ -219,16 +219,20 @@ it('finishes what was undone when the page goes', async () => {
   )
 })
 
-it('takes the held message back before anything else, and gives back what was refused', async () => {
+it('takes back what was done last, be it a message that is held, and gives back what was refused', async () => {
   mailbox.runTriage('archive', [ROWS[0]!])
   const [canceled, refused] = [letter('one'), letter('two')]
   mailbox.queueSend(canceled)
-  mailbox.undoLast()
+  mailbox.runTriage('archive', [ROWS[1]!], 'b')
+  expect(said()).toEqual(['Archived thread.'])
+  expect(mailbox.undoLast()).toBe('b')
+  expect(canceled.restore).not.toHaveBeenCalled()
+  expect(mailbox.undoLast()).toBeNull()
   expect(canceled.restore).toHaveBeenCalledOnce()
   expect(shown()).toEqual(['b', 'c', 'd'])
   mailbox.queueSend(refused)
   await vi.advanceTimersByTimeAsync(10_000)
-  calls.mailAction[1]!.answer({ ok: false, error: 'Broken', mayBeSent: true })
+  calls.mailAction.at(-1)!.answer({ ok: false, error: 'Broken', mayBeSent: true })
   await settle()
   expect(refused.restore).toHaveBeenCalledExactlyOnceWith(true)
   expect(said().at(-1)).toBe('Send failed: Broken. Draft restored.')

@@ -43,6 +43,7 @@ export function createMailbox(bridge: MailBridge) {
   let wanted: string | null = null
   /** An open thread that got letters which nobody has seen yet. */
   let newsIn: string | null = null
+  let lastDone = 0
   let isListOwed = false
   let syncFailedAt = 0
 
@@ -56,7 +57,13 @@ export function createMailbox(bridge: MailBridge) {
     bridge
       .mailAction(action, fields)
       .catch((error) => ({ ok: false, error: errorMessage(error), mayBeSent: true }))
-  const triage = createTriage({ state, changes, runMailAction, pushToast })
+  /** One at a time: whoever clears the inbox would else have a pile of them. */
+  function sayDone(what: string): void {
+    toaster.close(lastDone)
+    pushToast(what)
+    lastDone = toaster.get().toasts.at(-1)!.id
+  }
+  const triage = createTriage({ state, changes, runMailAction, pushToast, sayDone, nextId })
   const heldSend = createHeldSend({ state, runMailAction, pushToast, nextId, showSent })
 
   async function refreshStatus(): Promise<void> {
@@ -206,9 +213,15 @@ export function createMailbox(bridge: MailBridge) {
       if (change[0] === 'mark-read') newsIn = null
       triage.run(...change)
     },
-    /** What is held is taken back before anything else. */
-    undoLast(): void {
-      if (!heldSend.cancel()) triage.undoLast()
+    /**
+     * Takes back what was done last, be it a change or a message that is held. Answers where the cursor
+     * belongs again, if it was moved.
+     */
+    undoLast(): string | null {
+      const heldId = state.get().pendingSend?.id ?? 0
+      if (heldId <= triage.lastId()) return triage.undoLast()
+      heldSend.cancel()
+      return null
     },
     queueSend: heldSend.queue,
     cancelPendingSend: heldSend.cancel,

@@ -12,7 +12,10 @@ export type RunMailAction = (
 ) => Promise<MailActionResult>
 
 interface UndoEntry {
+  id: number
   label: string
+  /** The thread under the cursor, which left it for another one. */
+  cursor?: string | null
   /** Puts the rows on screen back. */
   localUndo: () => void
   /** What takes the change back in the mailbox, for each thread in this order. */
@@ -49,10 +52,14 @@ interface TriageParts {
   changes: LocalChanges
   runMailAction: RunMailAction
   pushToast: PushToast
+  /** In place of what was done before. */
+  sayDone: (what: string) => void
+  nextId: () => number
 }
 
 /** Changes the rows at once, then the mailbox; what fails there is put back. */
-export function createTriage({ state, changes, runMailAction, pushToast }: TriageParts) {
+export function createTriage(parts: TriageParts) {
+  const { state, changes, runMailAction, pushToast, sayDone, nextId } = parts
   const journal: UndoEntry[] = []
   /** What is undone on screen, but not in the mailbox yet. */
   const owed = new Set<Parameters<RunMailAction>[]>()
@@ -78,12 +85,12 @@ export function createTriage({ state, changes, runMailAction, pushToast }: Triag
     {
       putBack,
       ...undo
-    }: Omit<UndoEntry, 'ids' | 'settled'> & {
+    }: Omit<UndoEntry, 'id' | 'ids' | 'settled'> & {
       putBack: (failed: readonly string[]) => void
     },
   ): Promise<void> {
     const requests = ids.map((threadId) => changes.follow(runMailAction(action, { threadId })))
-    const entry = { ...undo, ids, settled: Promise.all(requests) }
+    const entry = { ...undo, id: nextId(), ids, settled: Promise.all(requests) }
     journal.push(entry)
     if (journal.length > MOST_UNDOS) journal.shift()
 
@@ -100,7 +107,11 @@ export function createTriage({ state, changes, runMailAction, pushToast }: Triag
     report(`${MAIL_ACTION_LABELS[action]} failed${isRemoval ? ` for ${count}` : ''}`, error)
   }
 
-  function remove(action: 'archive' | 'trash', ids: readonly string[]): void {
+  function remove(
+    action: 'archive' | 'trash',
+    ids: readonly string[],
+    cursor?: string | null,
+  ): void {
     const { threads, searchResults, thread } = state.get()
     const isMeant = ({ id }: { id: string }) => ids.includes(id)
     const removed = threads.map((row, index) => ({ index, row })).filter(({ row }) => isMeant(row))
@@ -116,8 +127,11 @@ export function createTriage({ state, changes, runMailAction, pushToast }: Triag
       ...(thread && isMeant(thread) && { thread: null }),
     })
     const done = action === 'archive' ? 'Archived' : 'Trashed'
+    const label = ids.length === 1 ? `${done} thread` : `${done} ${ids.length} threads`
+    sayDone(`${label}.`)
     void carryOut(action, ids, {
-      label: ids.length === 1 ? `${done} thread` : `${done} ${ids.length} threads`,
+      label,
+      cursor,
       localUndo: () => putBack(ids),
       compensation: action === 'archive' ? [BACK_TO_INBOX] : [OUT_OF_TRASH, BACK_TO_INBOX],
       putBack,
@@ -158,10 +172,14 @@ export function createTriage({ state, changes, runMailAction, pushToast }: Triag
   }
 
   return {
-    run(action: ThreadChange, rows: readonly Pick<MailThreadMeta, 'id'>[]): void {
+    run(
+      action: ThreadChange,
+      rows: readonly Pick<MailThreadMeta, 'id'>[],
+      cursor?: string | null,
+    ): void {
       const ids = rows.map(({ id }) => id)
       if (ids.length === 0) return
-      if (action === 'archive' || action === 'trash') remove(action, ids)
+      if (action === 'archive' || action === 'trash') remove(action, ids, cursor)
       else mark(action, ids)
     },
     /** For a thread that is opened: silent, and nothing to undo. */
@@ -173,15 +191,19 @@ export function createTriage({ state, changes, runMailAction, pushToast }: Triag
     finishNow(): void {
       for (const steps of owed) for (const step of steps.splice(0)) void runMailAction(...step)
     },
-    undoLast(): void {
+    /** Of the newest change that can be undone. */
+    lastId: () => journal.at(-1)?.id ?? 0,
+    /** Answers where the cursor belongs again, if it was moved. */
+    undoLast(): string | null {
       const entry = journal.pop()
       if (!entry) {
         pushToast('Nothing to undo.', 'warn')
-        return
+        return null
       }
       entry.localUndo()
       void changes.follow(compensate(entry))
-      pushToast(`Undid: ${entry.label}`)
+      sayDone(`Undid: ${entry.label}`)
+      return entry.cursor ?? null
     },
   }
 }

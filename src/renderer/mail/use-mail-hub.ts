@@ -93,7 +93,7 @@ export function useMailHub(active: boolean) {
     if (action === 'archive' || action === 'trash') {
       setCursor(cursorAfterRemoval(rows, cursor, meant))
     }
-    mailbox.runTriage(action, meant)
+    mailbox.runTriage(action, meant, cursor)
   }
 
   /** Keys act on the list, which a thread leaves when the split changes or its sender becomes a VIP. */
@@ -122,6 +122,11 @@ export function useMailHub(active: boolean) {
     const checked = new Set(selection)
     if (!checked.delete(id)) checked.add(id)
     setSelection(checked)
+  }
+
+  function undo(): void {
+    const before = mailbox.undoLast()
+    if (before) setCursor(before)
   }
 
   function selectThread(id: string): void {
@@ -209,7 +214,7 @@ export function useMailHub(active: boolean) {
       onToggleStar: toggleStar,
       onToggleUnread: toggleUnread,
       onToggleSelect: () => (cursorRow ? toggleCheck(cursorRow.id) : explainNoTarget()),
-      onUndo: () => mailbox.undoLast(),
+      onUndo: undo,
       onReply: reply,
       onCompose: () => drafting.open({ ...EMPTY_DRAFT, mode: 'new' }),
       onJumpSplit: (index: number) => goToSplit(MAIL_SPLITS[index]!.id),
