@@ -1,3 +1,4 @@
+import type { MailRequest } from '../../shared/mail/actions.ts'
 import { explainMailError } from '../../shared/mail/problems.ts'
 import type { Store } from '../workbench/store.ts'
 import type { MailboxState, MailPendingSend, PushToast } from './mailbox-state.ts'
@@ -6,8 +7,7 @@ import type { RunMailAction } from './triage.ts'
 const MAIL_SEND_UNDO_MS = 10_000
 
 export interface Letter {
-  kind: MailPendingSend['kind']
-  fields: Record<string, unknown>
+  asked: Extract<MailRequest, [MailPendingSend['kind'], unknown]>
   /** Such as "Reply to ann@example.com". */
   summary: string
   /** It leaves now, and can't be taken back. */
@@ -43,11 +43,11 @@ export function createHeldSend(parts: HeldSendParts) {
     const letter = release()
     if (!letter) return
     letter.onLeaving()
-    const answer = await runMailAction(letter.kind, letter.fields)
+    const answer = await runMailAction(...letter.asked)
     if (answer.ok) {
       await showSent(answer.threadId)
       letter.onSent()
-      pushToast(letter.kind === 'send-reply' ? 'Reply sent.' : 'Sent.')
+      pushToast(letter.asked[0] === 'send-reply' ? 'Reply sent.' : 'Sent.')
       return
     }
     const { error = 'error', mayBeSent = false } = answer
@@ -62,9 +62,9 @@ export function createHeldSend(parts: HeldSendParts) {
     queue(letter: Letter): void {
       void fire()
       held = { letter, timer: setTimeout(fire, MAIL_SEND_UNDO_MS) }
-      const { kind, summary } = letter
       const firesAt = Date.now() + MAIL_SEND_UNDO_MS
-      state.set({ pendingSend: { id: nextId(), kind, summary, firesAt } })
+      const { asked, summary } = letter
+      state.set({ pendingSend: { id: nextId(), kind: asked[0], summary, firesAt } })
     },
     /** False when nothing is held. */
     cancel(): boolean {

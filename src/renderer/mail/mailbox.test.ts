@@ -159,9 +159,9 @@ it('leaves new letters in an open thread unread until somebody is there', async 
 })
 
 function letter(summary: string): Letter & { restore: ReturnType<typeof vi.fn> } {
-  const fields = { to: summary }
+  const asked: Letter['asked'] = ['send-new', { to: summary, subject: '', body: '' }]
   const calls = { onLeaving: vi.fn(), onSent: vi.fn(), restore: vi.fn() }
-  return { kind: 'send-new', fields, summary, ...calls }
+  return { asked, summary, ...calls }
 }
 
 it('sends once: after ten seconds, for the next message, or when the page goes', async () => {
@@ -170,7 +170,7 @@ it('sends once: after ten seconds, for the next message, or when the page goes',
   await vi.advanceTimersByTimeAsync(9_000)
   expect(sent()).toEqual([])
   mailbox.queueSend(letters[1]!)
-  expect(sent()).toEqual([['send-new', { to: 'one' }]])
+  expect(sent()).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(9_000)
   expect(sent()).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(1_000)
@@ -179,10 +179,10 @@ it('sends once: after ten seconds, for the next message, or when the page goes',
   mailbox.leave()
   mailbox.dispose()
   await vi.advanceTimersByTimeAsync(20_000)
-  expect(sent().map(([, fields]) => fields)).toEqual([
-    { to: 'one' },
-    { to: 'two' },
-    { to: 'three' },
+  expect(sent()).toMatchObject([
+    ['send-new', { to: 'one' }],
+    ['send-new', { to: 'two' }],
+    ['send-new', { to: 'three' }],
   ])
 })
 
@@ -192,7 +192,7 @@ it('gives up an answer only when the thread shows it', async () => {
   void mailbox.openThread('a')
   calls.mailThread[0]!.answer({ ok: true, thread })
   await settle()
-  mailbox.queueSend({ ...answer!, kind: 'send-reply' })
+  mailbox.queueSend({ ...answer!, asked: ['send-reply', { threadId: 'a', body: '' }] })
   await vi.advanceTimersByTimeAsync(10_000)
   calls.mailAction[0]!.answer({ ok: true, threadId: 'a' })
   await settle()

@@ -53,9 +53,9 @@ export function createMailbox(bridge: MailBridge) {
   const changes = createLocalChanges(() => {
     if (isListOwed) void refreshList()
   })
-  const runMailAction: RunMailAction = (action, fields) =>
+  const runMailAction: RunMailAction = (...asked) =>
     bridge
-      .mailAction(action, fields)
+      .mailAction(...asked)
       .catch((error) => ({ ok: false, error: errorMessage(error), mayBeSent: true }))
   /** One at a time: whoever clears the inbox would else have a pile of them. */
   function sayDone(what: string): void {

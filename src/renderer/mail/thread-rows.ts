@@ -1,5 +1,11 @@
 import { dequal } from 'dequal'
+import type { ThreadChange } from '../../shared/mail/actions.ts'
 import type { MailThreadMeta } from '../../shared/mail/types.ts'
+
+/** The others only mark it. */
+export function leavesInbox(action: ThreadChange): action is 'archive' | 'trash' {
+  return action === 'archive' || action === 'trash'
+}
 
 type Labelled = Pick<MailThreadMeta, 'labels' | 'unread'>
 interface RemovedRow {
@@ -19,7 +25,9 @@ function withoutLabel(labels: string[], label: string): string[] {
 }
 
 /** What a row looks like before the mailbox has confirmed the action. */
-export function optimisticThreadPatch(action: string): <Row extends Labelled>(row: Row) => Row {
+export function optimisticThreadPatch(
+  action: ThreadChange,
+): <Row extends Labelled>(row: Row) => Row {
   return (row) => {
     const { labels } = row
     if (action === 'star') return { ...row, labels: withLabel(labels, STAR) }

@@ -1,15 +1,12 @@
-import type { ThreadChange } from '../../shared/mail/actions.ts'
+import type { MailRequest, ThreadChange } from '../../shared/mail/actions.ts'
 import { explainMailError } from '../../shared/mail/problems.ts'
 import type { MailActionResult, MailThreadMeta } from '../../shared/mail/types.ts'
 import type { Store } from '../workbench/store.ts'
 import type { LocalChanges } from './local-changes.ts'
 import type { MailboxState, PushToast } from './mailbox-state.ts'
-import { optimisticThreadPatch, reinsertThreadRows } from './thread-rows.ts'
+import { leavesInbox, optimisticThreadPatch, reinsertThreadRows } from './thread-rows.ts'
 
-export type RunMailAction = (
-  action: string,
-  fields: Record<string, unknown>,
-) => Promise<MailActionResult>
+export type RunMailAction = (...asked: MailRequest) => Promise<MailActionResult>
 
 interface UndoEntry {
   id: number
@@ -18,8 +15,8 @@ interface UndoEntry {
   cursor?: string | null
   /** Puts the rows on screen back. */
   localUndo: () => void
-  /** What takes the change back in the mailbox, for each thread in this order. */
-  compensation: readonly (readonly [action: string, fields?: Record<string, unknown>])[]
+  /** What takes the change back in the mailbox, in this order. */
+  compensation: (threadId: string) => MailRequest[]
   ids: readonly string[]
   /** Nothing may overtake what it takes back. */
   settled: Promise<unknown>
@@ -44,8 +41,10 @@ const INVERSE = {
 } as const
 type Mark = keyof typeof INVERSE
 
-const OUT_OF_TRASH = ['label-remove', { label: 'TRASH' }] as const
-const BACK_TO_INBOX = ['label-add', { label: 'INBOX' }] as const
+function putBackInInbox(action: 'archive' | 'trash', threadId: string): MailRequest[] {
+  const back: MailRequest = ['label-add', { threadId, label: 'INBOX' }]
+  return action === 'archive' ? [back] : [['label-remove', { threadId, label: 'TRASH' }], back]
+}
 
 interface TriageParts {
   state: Store<MailboxState>
@@ -62,9 +61,9 @@ export function createTriage(parts: TriageParts) {
   const { state, changes, runMailAction, pushToast, sayDone, nextId } = parts
   const journal: UndoEntry[] = []
   /** What is undone on screen, but not in the mailbox yet. */
-  const owed = new Set<Parameters<RunMailAction>[]>()
+  const owed = new Set<MailRequest[]>()
 
-  function patch(action: string, ids: readonly string[]): void {
+  function patch(action: Mark, ids: readonly string[]): void {
     const change = optimisticThreadPatch(action)
     const isMeant = ({ id }: { id: string }) => ids.includes(id)
     const patchRows = (rows: readonly MailThreadMeta[]) =>
@@ -103,8 +102,8 @@ export function createTriage(parts: TriageParts) {
     const first = answers.find((answer) => !answer.ok)
     const error = (first && 'error' in first && first.error) || 'push error'
     const count = `${failed.length} thread${failed.length === 1 ? '' : 's'}`
-    const isRemoval = action === 'archive' || action === 'trash'
-    report(`${MAIL_ACTION_LABELS[action]} failed${isRemoval ? ` for ${count}` : ''}`, error)
+    const extent = leavesInbox(action) ? ` for ${count}` : ''
+    report(`${MAIL_ACTION_LABELS[action]} failed${extent}`, error)
   }
 
   function remove(
@@ -133,7 +132,7 @@ export function createTriage(parts: TriageParts) {
       label,
       cursor,
       localUndo: () => putBack(ids),
-      compensation: action === 'archive' ? [BACK_TO_INBOX] : [OUT_OF_TRASH, BACK_TO_INBOX],
+      compensation: (threadId) => putBackInInbox(action, threadId),
       putBack,
     })
   }
@@ -144,7 +143,7 @@ export function createTriage(parts: TriageParts) {
     void carryOut(action, ids, {
       label: ids.length === 1 ? label : `${label} on ${ids.length} threads`,
       localUndo: () => patch(INVERSE[action], ids),
-      compensation: [[INVERSE[action]]],
+      compensation: (threadId) => [[INVERSE[action], { threadId }]],
       putBack: (failed) => patch(INVERSE[action], failed),
     })
   }
@@ -155,11 +154,7 @@ export function createTriage(parts: TriageParts) {
   }
 
   async function compensate({ settled, compensation, ids }: UndoEntry): Promise<void> {
-    const steps = ids.flatMap((threadId) =>
-      compensation.map(
-        ([action, fields]): Parameters<RunMailAction> => [action, { threadId, ...fields }],
-      ),
-    )
+    const steps = ids.flatMap(compensation)
     owed.add(steps)
     await settled
     for (let step = steps.shift(); step; step = steps.shift()) {
@@ -179,7 +174,7 @@ export function createTriage(parts: TriageParts) {
     ): void {
       const ids = rows.map(({ id }) => id)
       if (ids.length === 0) return
-      if (action === 'archive' || action === 'trash') remove(action, ids, cursor)
+      if (leavesInbox(action)) remove(action, ids, cursor)
       else mark(action, ids)
     },
     /** For a thread that is opened: silent, and nothing to undo. */

@@ -17,6 +17,7 @@ import {
   shownDraft,
 } from './drafts.ts'
 import { createDraftsStore, type DraftsStore } from './drafts-store.ts'
+import type { Letter } from './held-send.ts'
 import type { Mailbox } from './mailbox.ts'
 
 let store: DraftsStore | undefined
@@ -65,30 +66,28 @@ export function useDrafting({ state, pushToast, queueSend, findRecipients }: Mai
     const written = shownDraft(drafts.get())
     if (!written) return
     const { mode, threadId } = written
-    const [to, cc, body, subject] = [written.to, written.cc, written.body, written.subject].map(
-      (field) => field.trim(),
-    )
+    const to = written.to.trim()
+    const cc = written.cc.trim()
+    const subject = written.subject.trim()
+    const body = written.body.trim()
     if (!to) return pushToast('Add a recipient.', 'warn')
     if (!body) return pushToast('Write the message first.', 'warn')
     if (mode === 'new' && !subject) return pushToast('New threads need a subject.', 'warn')
-    const kind = mode === 'reply' ? 'send-reply' : 'send-new'
-    const fields = {
-      ...(mode === 'reply' ? { threadId } : { subject }),
-      to,
-      body,
-      ...(cc && { cc }),
-    }
+    const letter = { to, body, ...(cc && { cc }) }
+    const asked: Letter['asked'] =
+      mode === 'reply'
+        ? ['send-reply', { threadId, ...letter }]
+        : ['send-new', { subject, ...letter }]
     try {
       // Else it would be refused after its 10 seconds, maybe with nobody there any more.
-      readMailAction(kind, fields)
+      readMailAction(asked[0], asked[1])
     } catch (error) {
       return pushToast(explainMailError(errorMessage(error)).text, 'warn')
     }
     const id = crypto.randomUUID()
     drafts.change((state) => hold(state, id))
     queueSend({
-      kind,
-      fields,
+      asked,
       summary: mode === 'reply' ? `Reply to ${to}` : `To ${to}`,
       onLeaving() {
         drafts.change((state) => leave(state, id, Date.now()))

@@ -5,6 +5,7 @@ import { useStore } from '../workbench/store.ts'
 import { createMailAssistant, MIN_TRIAGE_THREADS } from './assistant.ts'
 import { cursorAfterRemoval, stepCursor, triageTargets } from './cursor.ts'
 import { groupThreadsBySplit, isVipThread, MAIL_SPLITS, type MailSplitId } from './splits.ts'
+import { leavesInbox } from './thread-rows.ts'
 import type { MailTriageSuggestion } from './triage-suggestions.ts'
 import { useDrafting } from './use-drafting.ts'
 import { useMailbox } from './use-mailbox.ts'
@@ -90,9 +91,7 @@ export function useMailHub(active: boolean) {
   }
 
   function change(action: ThreadChange, meant: readonly { id: string }[]): void {
-    if (action === 'archive' || action === 'trash') {
-      setCursor(cursorAfterRemoval(rows, cursor, meant))
-    }
+    if (leavesInbox(action)) setCursor(cursorAfterRemoval(rows, cursor, meant))
     mailbox.runTriage(action, meant, cursor)
   }
 
@@ -105,7 +104,7 @@ export function useMailHub(active: boolean) {
   function triage(action: ThreadChange) {
     const meant = targets()
     if (meant.length === 0) return explainNoTarget()
-    if (action === 'archive' || action === 'trash') setSelection(NOTHING_SELECTED)
+    if (leavesInbox(action)) setSelection(NOTHING_SELECTED)
     change(action, meant)
   }
 

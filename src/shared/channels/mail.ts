@@ -1,3 +1,4 @@
+import type { MailRequest } from '../mail/actions.ts'
 import type {
   MailActionResult,
   MailListOptions,
@@ -13,7 +14,6 @@ export const mailChannels = {
   'kelvo:mailStatus': request<() => MailStatus>(0),
   'kelvo:mailList': request<(options?: MailListOptions) => MailListResult>(1),
   'kelvo:mailThread': request<(id: string) => Envelope<{ thread: MailThread }>>(1),
-  'kelvo:mailAction':
-    request<(action: string, fields?: Record<string, unknown>) => MailActionResult>(2),
+  'kelvo:mailAction': request<(...asked: MailRequest) => MailActionResult>(2),
   'kelvo:mailSync': request<(options?: MailSyncOptions) => MailSyncResult>(1),
 }

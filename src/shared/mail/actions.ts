@@ -22,9 +22,15 @@ interface Copies {
 /** What the operator can do to the mailbox, checked. */
 export type MailAction =
   | { action: ThreadChange; threadId: string }
-  | { action: 'label-add' | 'label-remove'; threadId: string; label: string; create: boolean }
+  | { action: 'label-add' | 'label-remove'; threadId: string; label: string; create?: boolean }
   | ({ action: 'send-reply'; threadId: string; body: string; to?: string } & Copies)
   | ({ action: 'send-new'; to: string; subject: string; body: string } & Copies)
+
+type Asked<Action> = Action extends MailAction
+  ? [action: Action['action'], fields: Omit<Action, 'action'>]
+  : never
+/** As a page asks for it. */
+export type MailRequest = Asked<MailAction>
 
 /** Throws the code of what is wrong first. */
 export function readMailAction(name: unknown, given: unknown): MailAction {

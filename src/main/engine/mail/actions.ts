@@ -66,7 +66,7 @@ async function changeLabels(gmail: Gmail, threadId: string, change: LabelChange)
 }
 
 /** A label can be given by its id or by its name, in any letter case. */
-async function resolveLabelId(gmail: Gmail, given: string, create: boolean): Promise<string> {
+async function resolveLabelId(gmail: Gmail, given: string, create = false): Promise<string> {
   const label = given.trim()
   if (!label) throw new Error('empty-label')
   if (/^(?:CATEGORY_[A-Z_]+|Label_[A-Za-z0-9]+)$/.test(label)) return label
