@@ -1,4 +1,5 @@
 import { taskDueDateKey } from '../../shared/tasks/pacific-dates.ts'
+import { findSuggestedTask, triageTitle } from '../../shared/tasks/suggested.ts'
 import type { TeamAlert } from '../../shared/team/types.ts'
 import { type LanedTask, lastMove } from './team-owners.ts'
 import type { TeamSources } from './team-sources.ts'
@@ -65,23 +66,25 @@ function taskAlert({ task, lane }: LanedTask): TeamAlert {
 }
 
 function otherAlerts(
-  { issues, stale, decisions, boardroom }: TeamSources,
+  { issues, stale, decisions, boardroom, tasks }: TeamSources,
   operatorName: string,
 ): TeamAlert[] {
   const { queued, items } = decisions
   const [post] = boardroom.posts
   return [
-    ...issues.map(
-      (issue): TeamAlert => ({
+    ...issues.map((issue): TeamAlert => {
+      const title = issue.automation || issue.code || 'System issue'
+      return {
         id: `ops-${issue.id || issue.automation || issue.code}`,
         severity: issue.severity,
         source: 'system',
         owner: SYSTEM_OWNER,
-        title: issue.automation || issue.code || 'System issue',
+        title,
         body: issue.message || issue.actionPathLabel || 'Needs system triage.',
         primaryAction: 'Convert to task',
-      }),
-    ),
+        isConverted: findSuggestedTask(tasks.rows, triageTitle(title)) !== undefined,
+      }
+    }),
     ...stale.map(
       ({ label, note }): TeamAlert => ({
         id: `freshness-${label}`,

@@ -60,7 +60,7 @@ export function TasksCalendarPage(props: ScreenProps) {
   const panel = useRef<TasksQueueHandle>(null)
   const board = useRef<HTMLDivElement>(null)
   const calendarColumn = useRef<HTMLElement>(null)
-  const triage = useTriage(queue.addTask, announce)
+  const triage = useTriage(queue, announce)
   const eventActions = useEventActions(queue.addTask, announce)
 
   const { openTasks, doneTasks, lastTaskRefreshAt } = queue

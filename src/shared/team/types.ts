@@ -33,6 +33,8 @@ export interface TeamAlert {
   taskId?: string
   /** The revision that a change of the task is based on. */
   taskUpdatedAt?: string
+  /** Somebody in the team has made a task of it. */
+  isConverted?: boolean
 }
 
 type TeamSource = 'tasks' | 'team' | 'agents' | 'boardroom'

@@ -1,7 +1,8 @@
 import type { IssueSeverity, SnapshotRecord } from '../../../shared/operations/types.ts'
 import { dueDayLabel } from '../../../shared/tasks/date-labels.ts'
 import { addDaysToDateKey, nextMondayKey } from '../../../shared/tasks/pacific-dates.ts'
-import type { TaskInput } from '../../../shared/tasks/types.ts'
+import { findSuggestedTask, triageTitle } from '../../../shared/tasks/suggested.ts'
+import type { TaskInput, TaskRecord } from '../../../shared/tasks/types.ts'
 import { isLongAgo, type TriageStates, type TriageSuggestionState } from './triage-states.ts'
 
 /** A problem of the Core that may become a task. */
@@ -31,7 +32,7 @@ export function triageSuggestions(
   const issues = snapshot.ops.issues.slice(0, MOST_ISSUES).map(
     ({ automation, code, severity, message }): TriageSuggestion => ({
       id: `issue:${automation}:${code}`,
-      title: `Triage: ${automation}`,
+      title: triageTitle(automation),
       source: 'issue',
       severity: severity === 'critical' || severity === 'warning' ? severity : 'info',
       detail: message,
@@ -64,17 +65,18 @@ export interface HiddenSuggestion {
   state: TriageSuggestionState
 }
 
-/** What became a task is in neither list. */
+/** What became a task is in neither list, whoever in the team has made it one. */
 export function sortSuggestions(
   suggestions: readonly TriageSuggestion[],
   states: TriageStates,
+  tasks: readonly TaskRecord[],
   now = Date.now(),
 ): { visible: TriageSuggestion[]; hidden: HiddenSuggestion[] } {
   const visible: TriageSuggestion[] = []
   const hidden: HiddenSuggestion[] = []
   for (const suggestion of suggestions) {
     const state = states[suggestion.id]
-    if (state?.state === 'accepted') continue
+    if (state?.state === 'accepted' || findSuggestedTask(tasks, suggestion.title, now)) continue
     if (state && isHidden(state, now)) hidden.push({ suggestion, state })
     else visible.push(suggestion)
   }

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import type { SnapshotRecord } from '../../../shared/operations/types.ts'
+import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { snoozeEnd, sortSuggestions, taskOfSuggestion, triageSuggestions } from './suggestions.ts'
 import { capTriageStates, pruneTriageSuggestionStates } from './triage-states.ts'
 
@@ -64,13 +65,23 @@ it('makes candidates of issues and stale signals, until they are decided', () =>
       'issue:job 3:c': { state: 'snoozed', at: daysAgo(1), snoozeUntil: daysAgo(-1) },
       'issue:job 4:c': { state: 'snoozed', at: daysAgo(1), snoozeUntil: daysAgo(0.1) },
     },
+    // A colleague has made tasks of some.
+    [
+      { title: 'Triage: job 5', source: 'suggestion', status: 'open' },
+      { title: 'Triage: job 6', source: 'suggestion', status: 'done', updated_at: daysAgo(0.5) },
+      { title: 'Triage: job 7', source: 'suggestion', status: 'done', updated_at: daysAgo(2) },
+      { title: 'Triage: job 8', source: 'app', status: 'open' },
+    ] as TaskRecord[],
     NOW,
   )
   expect(hidden.map(({ suggestion }) => suggestion.title)).toEqual([
     'Triage: job 1',
     'Triage: job 3',
   ])
-  expect([visible.length, visible[0]?.title]).toEqual([10, 'Triage: job 2'])
+  expect(visible.map(({ title }) => title)).toEqual([
+    ...[2, 4, 7, 8, 9, 10, 11].map((at) => `Triage: job ${at}`),
+    'Refresh: Brief',
+  ])
 })
 
 it('snoozes until seven in the morning, from a Monday to the next one', () => {

@@ -1,9 +1,11 @@
 import { useMemo, useState } from 'react'
 import { tasksDateKey } from '../../../shared/tasks/pacific-dates.ts'
+import { kelvoOS } from '../../bridge.ts'
 import { useWorkbench } from '../../workbench/dock-context.ts'
 import { useStore } from '../../workbench/store.ts'
 import type { Say } from '../../workbench/toaster.ts'
 import type { TaskQueue } from '../store/use-task-store.ts'
+import { findSuggestedTaskNow } from './find-suggested-task.ts'
 import {
   type SnoozeLength,
   snoozeEnd,
@@ -18,11 +20,14 @@ const MOST_RECEIPTS = 6
 const UNDO_MS = 6000
 
 /** Problems of the Core as candidates for tasks, and what the operator decides about them. */
-export function useTriage(addTask: TaskQueue['addTask'], announce: Say) {
+export function useTriage({ tasks, load, addTask }: TaskQueue, announce: Say) {
   const suggestions = useWorkbench(({ snapshot }) => triageSuggestions(snapshot, tasksDateKey()))
   const states = useStore(storedTriage)
   const [receipts, setReceipts] = useState<readonly { id: string; title: string }[]>([])
-  const sorted = useMemo(() => sortSuggestions(suggestions, states), [suggestions, states])
+  const sorted = useMemo(
+    () => sortSuggestions(suggestions, states, tasks),
+    [suggestions, states, tasks],
+  )
 
   function decide(id: string, decision: Omit<TriageSuggestionState, 'at'>): void {
     const at = new Date().toISOString()
@@ -41,6 +46,13 @@ export function useTriage(addTask: TaskQueue['addTask'], announce: Say) {
     const { id, title } = suggestion
     // At once, so that it can't be added twice.
     decide(id, { state: 'accepted' })
+    const theirs = await findSuggestedTaskNow(kelvoOS, title)
+    if (theirs) {
+      decide(id, { state: 'accepted', taskId: theirs.id })
+      announce(`Somebody was faster: “${title}” is in the queue.`)
+      void load()
+      return
+    }
     const { task, error } = await addTask(taskOfSuggestion(suggestion))
     if (!task) {
       restore(id)

@@ -86,7 +86,7 @@ export const AlertsSection = memo(function AlertsSection(props: AlertsSectionPro
             key={alert.id}
             alert={alert}
             owner={owners.find((owner) => owner.kind !== 'queue' && isNamed(owner, alert.owner))}
-            isConverted={converted.includes(alert.id)}
+            isConverted={alert.isConverted || converted.includes(alert.id)}
             progress={progress[alert.id] ?? NO_PROGRESS}
             tabIndex={alert.id === reachable ? 0 : -1}
             {...actions}

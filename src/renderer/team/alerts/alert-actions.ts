@@ -1,9 +1,11 @@
 import type { KelvoOS } from '../../../shared/channels/bridge.ts'
 import { tasksDateKey } from '../../../shared/tasks/pacific-dates.ts'
+import { triageTitle } from '../../../shared/tasks/suggested.ts'
 import { DEFAULT_TENANT, type TaskPatch } from '../../../shared/tasks/types.ts'
 import type { TeamAlert } from '../../../shared/team/types.ts'
 import { findPersona } from '../../personas/find-persona.ts'
 import type { PersonaCatalogEntry } from '../../personas/persona.ts'
+import { findSuggestedTaskNow } from '../../tasks/triage/find-suggested-task.ts'
 import { dispatchTasksChanged } from '../../workbench/task-changes.ts'
 import type { ViewId } from '../../workbench/view-ids.ts'
 import { changeTeamTask } from '../screen/change-task.ts'
@@ -25,7 +27,7 @@ export type TeamAlertAction =
   | { kind: 'nav'; key: string; label: string; view: ViewId }
 
 export interface WorkParts {
-  bridge: Pick<KelvoOS, 'taskGet' | 'taskUpdate' | 'taskComplete' | 'taskAdd'>
+  bridge: Pick<KelvoOS, 'taskGet' | 'taskUpdate' | 'taskComplete' | 'taskAdd' | 'tasksList'>
   refresh: () => Promise<unknown>
   alertConverted: (id: string) => void
 }
@@ -103,8 +105,13 @@ function conversion({ id, severity, title, body }: TeamAlert): AlertWork {
     label: 'Convert to task',
     settles: false,
     async run({ bridge, alertConverted }) {
+      const taskTitle = triageTitle(title)
+      if (await findSuggestedTaskNow(bridge, taskTitle)) {
+        alertConverted(id)
+        return `Somebody was faster: “${taskTitle}” is in the queue.`
+      }
       const answer = await bridge.taskAdd(DEFAULT_TENANT, {
-        title: `Triage: ${title}`,
+        title: taskTitle,
         notes: body,
         source: 'suggestion',
         priority: isCritical ? 'high' : 'med',
