@@ -1,17 +1,11 @@
-import { LOCAL_ID_PREFIX, type TaskPatch, type TaskRecord } from '../../shared/tasks/types.ts'
+import {
+  LOCAL_ID_PREFIX,
+  TASK_PATCH_FIELDS,
+  type TaskPatch,
+  type TaskRecord,
+} from '../../shared/tasks/types.ts'
 import type { LocalTaskStore } from './local-tasks.ts'
 import type { TaskStore } from './store.ts'
-
-const COMPARED = [
-  'title',
-  'notes',
-  'assignee_id',
-  'assignee_name',
-  'status',
-  'priority',
-  'due',
-  'project',
-] as const satisfies (keyof TaskPatch)[]
 
 /** The database takes both times of a new task one after the other. */
 const ADDING_MS = 1000
@@ -70,7 +64,8 @@ export function settleCopies(
     const byId = new Map(tasks.map((task) => [task.id, task]))
     for (const copy of copies) {
       const task = byId.get(sharedId(copy.id))
-      if (task) await settle(tenant, copy, task).catch(() => {})
+      const parent = byId.get(sharedId(copy.parent_task_id ?? ''))?.id ?? copy.parent_task_id
+      if (task) await settle(tenant, { ...copy, parent_task_id: parent }, task).catch(() => {})
       else if (Date.now() - Date.parse(copy.created_at) > LATEST_MS) onlyHere.add(copy.id)
     }
   }
@@ -91,9 +86,18 @@ export function settleCopies(
 }
 
 function differences(task: TaskRecord, copy: TaskRecord) {
-  const changed = COMPARED.filter((field) => task[field] !== copy[field])
+  const changed = TASK_PATCH_FIELDS.filter(
+    (field) => (task[field] ?? null) !== (copy[field] ?? null),
+  )
+  const patch: TaskPatch = Object.fromEntries(changed.map((field) => [field, copy[field]]))
+  // The calendar follows the task in the team's store alone.
+  delete patch.calendar_event_id
+  // The team has no subtasks, or this one's parent is on this machine only.
+  const isBelowNone =
+    !('parent_task_id' in task) || copy.parent_task_id?.startsWith(LOCAL_ID_PREFIX)
+  if (isBelowNone) delete patch.parent_task_id
   return {
-    patch: Object.fromEntries(changed.map((field) => [field, copy[field]])),
+    patch,
     tags: {
       tagsAdd: copy.tags.filter((tag) => !task.tags.includes(tag)),
       tagsRemove: task.tags.filter((tag) => !copy.tags.includes(tag)),

@@ -276,6 +276,19 @@ describe.skipIf(!hasTestDatabase)("the team's store (needs PostgreSQL)", () => {
       })
     })
 
+    it('keeps a task below another whose answer was lost as well', async () => {
+      const id = randomUUID()
+      await shared.addTask('orrelin', { title: 'Paper' }, id)
+      const { id: parent_task_id } = local.addTask('orrelin', { title: 'Paper' }, id)
+      local.updateTask('orrelin', copy.id, { parent_task_id }, { ifUpdatedAt: copy.updated_at })
+      const tasks = await store.listTasks('orrelin')
+      expect(tasks.map(({ title, parent_task_id }) => [title, parent_task_id])).toEqual([
+        ['Paper', null],
+        ['Order paper', id],
+      ])
+      expect(here()).toEqual([])
+    })
+
     it('finds a task too that the database took only after a look at it', async () => {
       const id = randomUUID()
       local.addTask('orrelin', { title: 'Sweep' }, id)
@@ -293,6 +306,27 @@ describe.skipIf(!hasTestDatabase)("the team's store (needs PostgreSQL)", () => {
       expect(await store.listTasks('orrelin')).toMatchObject([{ id: task!.id, notes: 'A5' }])
       expect(here()).toMatchObject([{ notes: 'A3' }])
     })
+  })
+
+  it('takes tasks that leave out what its tables lack, and refuses all others', async () => {
+    const store = await openShared()
+    await database!.run('alter table orrelin.tasks rename project to later')
+    const { id, updated_at: ifUpdatedAt } = await store.addTask('orrelin', { title: 'plain' })
+    const refusal = {
+      noFallback: true,
+      message: expect.stringMatching(
+        /^tasks-db: the team's database refuses the task: column "project"/,
+      ),
+    }
+    const parentTaskId = id
+    const planned = { title: 'planned', project: 'site' }
+    await expect(store.addTask('orrelin', planned)).rejects.toMatchObject(refusal)
+    await expect(store.addTask('orrelin', { ...planned, parentTaskId })).rejects.toMatchObject(
+      refusal,
+    )
+    const move = store.updateTask('orrelin', id, { project: 'site' }, { ifUpdatedAt })
+    await expect(move).rejects.toMatchObject(refusal)
+    await database!.run('alter table orrelin.tasks rename later to project')
   })
 
   it('works without subtasks until the database knows them', async () => {

@@ -55,8 +55,21 @@ export function createSharedTaskStore(
     try {
       return await work
     } catch (error) {
-      const reason = PARENT_ERRORS.get((error as { code?: unknown }).code)
+      const { code, message } = error as { code?: unknown; message: string }
+      const isOtherColumn = code === UNKNOWN_COLUMN && !message.includes('parent_task_id')
+      const reason = isOtherColumn ? undefined : PARENT_ERRORS.get(code)
       throw reason ? contract.parentInvalid(reason) : error
+    }
+  }
+
+  /** Kept on this machine, what the tables won't have would never reach the team. */
+  async function passingRefusals<Result>(writing: Promise<Result>): Promise<Result> {
+    try {
+      return await writing
+    } catch (error) {
+      const { code, message } = error as { code?: unknown; message: string }
+      const isRefusal = REFUSED_VALUES.test(String(code)) && code !== FOREIGN_ID
+      throw isRefusal ? contract.refusal(`the team's database refuses the task: ${message}`) : error
     }
   }
 
@@ -131,7 +144,7 @@ export function createSharedTaskStore(
     const revision = new Date(contract.mutationRevision(options.ifUpdatedAt)).toISOString()
     const { statement, values } = updateStatement(change, { tenant, id, revision })
     const update = query(statement, values)
-    const [row] = await (parent === undefined ? update : withParent(update))
+    const [row] = await passingRefusals(parent === undefined ? update : withParent(update))
     if (!row) throw contract.conflict('update', id)
     return readTaskRecord(row)
   }
@@ -183,7 +196,8 @@ export function createSharedTaskStore(
     async addTask(slug, input, id = randomUUID()) {
       const title = contract.newTitle(input)
       const tenant_id = await tenantId(slug)
-      const { parent_task_id, ...fields } = contract.newFields(input, 'app')
+      const fields = contract.newFields(input, 'app')
+      const { parent_task_id } = fields
       if (parent_task_id) {
         assertShared(parent_task_id)
         await assertParent(tenant_id, parent_task_id, null)
@@ -193,11 +207,11 @@ export function createSharedTaskStore(
         title,
         ...fields,
         assignee_name: canonicalAssigneeName(fields.assignee_name),
-        // A database without that column still takes tasks without a parent.
-        ...(parent_task_id && { parent_task_id }),
       }
-      const adding = insertOnce(id, row)
-      const added = await (parent_task_id ? withParent(adding) : adding)
+      // A database without the column of an optional field still takes tasks that leave it out.
+      const given = Object.entries(row).filter(([, value]) => value !== null)
+      const adding = insertOnce(id, Object.fromEntries(given))
+      const added = await passingRefusals(parent_task_id ? withParent(adding) : adding)
       return readTaskRecord(added)
     },
 
@@ -231,8 +245,13 @@ export function createSharedTaskStore(
 }
 
 /** The codes are PostgreSQL's. */
+const UNKNOWN_COLUMN = '42703'
+/** Values that don't fit, break a rule of the table, or have no place there. */
+const REFUSED_VALUES = /^(22|23|42)/
+/** Text where the database has ids of another kind: the task can only be on this machine. */
+const FOREIGN_ID = '22P02'
 const PARENT_ERRORS = new Map<unknown, 'unsupported' | 'missing' | 'itself'>([
-  ['42703', 'unsupported'],
+  [UNKNOWN_COLUMN, 'unsupported'],
   ['23503', 'missing'],
   ['23514', 'itself'],
 ])
