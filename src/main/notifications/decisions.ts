@@ -38,6 +38,7 @@ export function recordDecision(input: unknown, places: DecisionPlaces): Notifica
   const resolution: NotificationResolution = {
     ts: new Date().toISOString(),
     notificationId,
+    workspaceId,
     action,
     ...(gate && { gate }),
     decidedBy: 'human',

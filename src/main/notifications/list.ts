@@ -17,7 +17,12 @@ const MAX_LIMIT = 500
 /** Without it a row is no question. */
 const QUESTION_MARK = /"(?:requiresApproval|approvalId)"/
 
-type Decisions = Map<string, NotificationResolution>
+interface Decisions {
+  /** By notification id; the newest counts. */
+  byId: Map<string, NotificationResolution>
+  /** Whose rows they were on: the folder may have come here from another disk or computer. */
+  workspaceIds: Set<string>
+}
 
 interface Source {
   feed: Feed
@@ -25,7 +30,6 @@ interface Source {
   lines: string[]
   /** Lines that must outlast the others. */
   needed: Set<string>
-  /** By notification id; the newest counts. */
   decisions: Decisions
   readApproval(row: FeedRow): Record<string, unknown> | null
 }
@@ -52,7 +56,7 @@ export function createNotificationList() {
       feed,
       lines: readLastLines(file, Number.POSITIVE_INFINITY),
       needed: new Set(),
-      decisions: isInsideReal(resolutionsFile, root) ? readDecisions() : new Map(),
+      decisions: isInsideReal(resolutionsFile, root) ? readDecisions() : noDecisions(),
       readApproval: ({ approvalId }) =>
         approvalId && approvals ? readApproval(approvals, approvalId) : null,
     }
@@ -62,14 +66,20 @@ export function createNotificationList() {
     mergeSources(feeds.map(readSource), boundedCount(limit, DEFAULT_LIMIT, MAX_LIMIT))
 }
 
+const noDecisions = (): Decisions => ({ byId: new Map(), workspaceIds: new Set() })
+
 function createDecisionReader(file: string): () => Decisions {
-  const decisions: Decisions = new Map()
+  let decisions = noDecisions()
   const readOn = followLines({
-    startAnew: () => decisions.clear(),
+    startAnew() {
+      decisions = noDecisions()
+    },
     take(line) {
       const row = parseRecord(line)
       const id = plainText(row?.notificationId)
-      if (id) decisions.set(id, row as unknown as NotificationResolution)
+      if (!id) return
+      decisions.byId.set(id, row as unknown as NotificationResolution)
+      decisions.workspaceIds.add(plainText(row?.workspaceId))
     },
   })
   return () => {
@@ -125,10 +135,10 @@ function findDecision(
   entries: readonly Entry[],
 ): NotificationResolution | null {
   const { source, row, id } = entry
-  const own = source.decisions.get(id)
+  const own = source.decisions.byId.get(id) ?? findFormerDecision(entry)
   if (own) return own
   for (const other of sources) {
-    const decision = other.decisions.get(id)
+    const decision = other.decisions.byId.get(id)
     if (!decision) continue
     if (!row.requiresApproval && !row.approvalId) return decision
     const decided = entries.find(
@@ -147,6 +157,14 @@ function findDecision(
     }
   }
   return null
+}
+
+function findFormerDecision({ source, row }: Entry): NotificationResolution | undefined {
+  const { byId, workspaceIds } = source.decisions
+  for (const workspaceId of workspaceIds) {
+    const decision = byId.get(notificationStableId(row, workspaceId))
+    if (decision) return decision
+  }
 }
 
 function describeItem(entry: Entry, resolution: NotificationResolution | null): NotificationItem {

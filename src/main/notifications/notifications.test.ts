@@ -85,6 +85,14 @@ describe('the inbox', () => {
     expect(list()).toMatchObject([{ approval: null }])
   })
 
+  it('asks nothing again in a folder that came from another computer', () => {
+    write(join(shop.path, SHOP_FEED), { ts: '2026-01-01', title: 'Pay', requiresApproval: true })
+    const [{ id } = { id: '' }] = list()
+    decide({ workspaceId: 'shop', notificationId: id, action: 'approve' })
+    const moved = { ...shop, id: 'elsewhere' }
+    expect(list(10, [moved])).toMatchObject([{ resolution: { action: 'approve' } }])
+  })
+
   it('shows odd lines instead of failing on them', () => {
     write(join(shop.path, SHOP_FEED), 'null', '5', 'no json', { title: { a: 1 }, ts: 7 })
     expect(list()).toMatchObject([
@@ -152,6 +160,7 @@ describe('decisions', () => {
     expect(list()[0]?.resolution).toEqual({
       ts: expect.any(String),
       notificationId: 'a',
+      workspaceId: 'shop',
       action: 'approve',
       gate: 'send',
       decidedBy: 'human',

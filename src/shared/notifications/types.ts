@@ -10,6 +10,8 @@ export type NotificationAction = (typeof notificationActions)[number]
 export interface NotificationResolution {
   ts: string
   notificationId: string
+  /** As the feed was known then: ids made for its rows depend on it. */
+  workspaceId?: string
   action: NotificationAction
   gate?: string
   decidedBy: 'human'
