@@ -21,7 +21,8 @@ export async function computeEnginePayload(
   const logs = recentLogs(coreRoot)
   const index = buildKelvoIndex(model, { logs })
   const audit = buildOpsCore(model, index, { logs })
-  const { health, schedule, freshness, decisions, priorities, runs } = model
+  const { health, freshness, decisions, priorities, runs } = model
+  const { items, ...schedule } = model.schedule
   return {
     kelvo: { health, schedule, freshness, decisions, priorities, runs },
     ops: {
@@ -31,7 +32,7 @@ export async function computeEnginePayload(
       deliverables: audit.deliverables.slice(0, DELIVERABLES_KEPT),
       evidenceCounts: index.evidenceCounts,
     },
-    automations: schedule.items,
+    automations: items,
     logs,
   }
 }

@@ -78,7 +78,8 @@ export interface EngineHealth {
 
 interface EngineDigest {
   health: EngineHealth
-  schedule: ScheduleSummary
+  /** Its items are the record's `automations`. */
+  schedule: Omit<ScheduleSummary, 'items'>
   freshness: FreshnessRow[]
   decisions: DecisionQueueSummary
   priorities: PrioritiesSummary
