@@ -130,6 +130,12 @@ test('space moves the canvas, also when a button was pressed last', async () => 
   await page.keyboard.up('Space')
   expect(await card('Terminal').boundingBox()).toMatchObject({ x: before.x + 30, y: before.y + 40 })
   expect(await page.getByRole('dialog').count()).toBe(0)
+
+  await page.keyboard.press('Tab')
+  await help.focus()
+  await page.keyboard.press('Space')
+  await page.getByRole('dialog', { name: 'Agent Grid help' }).waitFor()
+  await page.keyboard.press('Escape')
 })
 
 test('closing a card ends its work for good', async () => {

@@ -93,3 +93,16 @@ test('the app starts again with the scrollback of the last run above a fresh she
   await expectText(app.page, 'previous session · restored')
   await expectText(app.page, 'kept-42 password=[REDACTED]')
 })
+
+test('keys alone start a session that has ended anew', async () => {
+  const { page } = app
+  await page.keyboard.type('exit 3\n')
+  const restart = page.getByRole('button', { name: 'Restart session' })
+  await restart.waitFor()
+  await page.keyboard.press('Tab')
+  expect(await restart.evaluate((button) => button === document.activeElement)).toBe(true)
+  await page.keyboard.press('Enter')
+  await restart.waitFor({ state: 'detached' })
+  await page.keyboard.type('echo anew-$((6*7))\n')
+  await expectText(page, '\nanew-42\n')
+})

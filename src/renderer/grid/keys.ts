@@ -12,6 +12,12 @@ const OWN_SPACE = '[role="dialog"], [role="menu"], dialog'
  */
 export function attachKeys(view: Window, surface: HTMLElement, grid: Grid): () => void {
   const { change, canvas, sessions, work, state } = grid
+  /** The button that keys have led to. Any key makes a clicked one look the same. */
+  let reached: Element | null = null
+
+  function onFocus({ target }: FocusEvent): void {
+    reached = (target as Element).matches?.('button:focus-visible') ? (target as Element) : null
+  }
 
   function onKeyDown(event: KeyboardEvent): void {
     const target = event.target as Element
@@ -31,7 +37,7 @@ export function attachKeys(view: Window, surface: HTMLElement, grid: Grid): () =
     }
     if (!isBare || target.matches?.(TEXT_FIELDS)) return
     if (event.code === 'Space') {
-      if (target.closest?.(OWN_SPACE)) return
+      if (target === reached || target.closest?.(OWN_SPACE)) return
       // Repeated presses too would press the button that has the focus.
       event.preventDefault()
       surface.dataset.pans = 'true'
@@ -58,6 +64,7 @@ export function attachKeys(view: Window, surface: HTMLElement, grid: Grid): () =
 
   const listening = new AbortController()
   const { signal } = listening
+  view.addEventListener('focusin', onFocus, { signal })
   view.addEventListener('keydown', onKeyDown, { signal, capture: true })
   view.addEventListener('keyup', onKeyUp, { signal, capture: true })
   view.addEventListener('blur', endPan, { signal })

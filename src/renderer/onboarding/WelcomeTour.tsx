@@ -42,8 +42,9 @@ export function WelcomeTour(props: WelcomeTourProps) {
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const target = event.target as Element
-    const isOnCardButton = !!card.current?.contains(target) && target.matches('button')
-    const action = tourMoveOf(event, isOnCardButton)
+    // The app beneath is there to be tried: what has the focus there has its keys.
+    if (!card.current?.contains(target) && target !== document.body) return
+    const action = tourMoveOf(event, target.matches('button'))
     if (!action) return
     event.preventDefault()
     event.stopImmediatePropagation()

@@ -4,6 +4,8 @@ import { lineKill, type TerminalKeyAction, terminalKeyAction } from './terminal-
 
 interface KeyboardTarget {
   isActive(): boolean
+  /** False when nothing is there to be typed into, or no longer. */
+  takesInput(): boolean
   send(data: string): void
   onFind(): void
 }
@@ -23,6 +25,8 @@ export function attachKeyboard(
   }
 
   terminal.attachCustomKeyEventHandler((event) => {
+    // The way on to what is beside it, such as the button that starts the session anew.
+    if (event.key === 'Tab' && !target.takesInput()) return false
     const action = event.type === 'keydown' && terminalKeyAction(event, isFullScreen())
     if (!action) return true
     event.preventDefault()

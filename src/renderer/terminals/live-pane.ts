@@ -80,6 +80,7 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
   let stopped = false
   let closed = false
   let wasHeld = false
+  let takesInput = !isMirror
   let stopOffering = () => {}
   /** What relative paths on the screen begin from. */
   let folder = parts.props().cwd
@@ -110,6 +111,7 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     isVisible,
     onExit(id, exitCode) {
       if (stopped) return
+      takesInput = false
       parts.onReady(false)
       parts.onExit(exitCode)
       parts.props().onExit?.(id, exitCode)
@@ -188,7 +190,12 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     ),
     installProbe(host, terminal, session),
     blinkCursor(terminal, host),
-    attachKeyboard(terminal, host, { isActive, send: session.send, onFind: parts.onFind }),
+    attachKeyboard(terminal, host, {
+      isActive,
+      takesInput: () => takesInput,
+      send: session.send,
+      onFind: parts.onFind,
+    }),
     embedded || isMirror
       ? () => {}
       : saveSnapshots(terminal, () => {
@@ -291,6 +298,7 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
   }
 
   begin().catch((error) => {
+    takesInput = false
     if (!stopped) terminal.write(`\r\n[terminal error] ${errorMessage(error)}\r\n`)
   })
 
