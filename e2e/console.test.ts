@@ -22,6 +22,9 @@ afterAll(() => app?.stop())
 
 const heading = (name: string | RegExp) => page.getByRole('heading', { name }).first().waitFor()
 
+const spoken = (text: string | RegExp) =>
+  page.getByRole('status').getByText(text).waitFor({ state: 'attached' })
+
 test('a decision in the inbox stands at once, and is taken back when it was not written', async () => {
   await openView(page, 'Tasks')
   await page.getByRole('button', { name: /Notifications/ }).click()
@@ -33,6 +36,7 @@ test('a decision in the inbox stands at once, and is taken back when it was not 
   await inbox.getByText(/still waits for you/).waitFor()
   rmSync(resolutions, { recursive: true })
   await inbox.getByRole('button', { name: 'Reject' }).click()
+  await spoken(/^Rejected: /)
   await inbox.getByText('Rejected by you').waitFor()
   await inbox.getByRole('region', { name: 'Needs you' }).waitFor({ state: 'detached' })
   expect(readFileSync(resolutions, 'utf8')).toContain('"action":"reject","gate":"external-send"')
@@ -57,6 +61,7 @@ test('a held run is approved in two steps', async () => {
   await page.getByRole('button', { name: 'Approve', exact: true }).click()
   expect(runner.calls().filter(({ args }) => args[0] === '--approve')).toEqual([])
   await page.getByRole('button', { name: 'Confirm approve' }).click()
+  await spoken('Approved: Invoice check')
   const card = page.getByRole('article', { name: 'Invoice check' })
   await card.getByText('Recorded: approved').waitFor()
   await heading(/^Automation Runs$/)

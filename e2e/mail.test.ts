@@ -76,6 +76,8 @@ test('an account is connected by the shown command, and its threads come in', as
   await page.getByRole('button', { name: 'Check again' }).click()
   await page.getByRole('button', { name: 'Run first sync' }).click()
   await expect.poll(() => rows().count()).toBe(12)
+  // As it is read out.
+  expect(await page.getByRole('option', { name: /\bUnread\b/ }).count()).toBe(12)
 })
 
 test('the inbox is triaged by single keys, while a sync runs, and every key can be undone', async () => {

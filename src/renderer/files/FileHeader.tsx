@@ -10,12 +10,14 @@ import { FileTreeIcon } from './FileTreeIcon.tsx'
 interface FileHeaderProps {
   file: Pick<FileEntry, 'name' | 'path' | 'rel'>
   status: string
+  /** Read out as it comes. */
+  outcome?: string
   onClose: () => void
   children: ReactNode
 }
 
 /** The bar above every kind of file: what it is, then what can be done with it. */
-export function FileHeader({ file, status, onClose, children }: FileHeaderProps) {
+export function FileHeader({ file, status, outcome, onClose, children }: FileHeaderProps) {
   const { name, path } = file
   const place = useShownPath()(file)
   return (
@@ -27,6 +29,9 @@ export function FileHeader({ file, status, onClose, children }: FileHeaderProps)
           {place !== name && <bdi>{place}</bdi>}
         </span>
         <span className={styles.status}>{status}</span>
+        <span role="status" className={styles.status}>
+          {outcome}
+        </span>
       </div>
       <div className={styles.actions}>
         {children}

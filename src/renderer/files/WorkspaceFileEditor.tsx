@@ -19,6 +19,8 @@ interface WorkspaceFileEditorProps {
   dirty: boolean
   busy: boolean
   error: string | null
+  /** What the last save or commit came to, until the next change. */
+  outcome: string
   /** The file lies in the Core, whose repository can take it. */
   canCommit: boolean
   readOnly?: boolean
@@ -57,6 +59,7 @@ export function WorkspaceFileEditor(props: WorkspaceFileEditorProps) {
       <FileHeader
         file={file}
         status={`${isEditable ? 'editable' : 'preview only'} · ${formatByteSize(file.size)}`}
+        outcome={props.outcome}
         onClose={props.onClose}
       >
         {isEditable && (

@@ -7,6 +7,7 @@ import {
 } from '../../shared/mail/address.ts'
 import type { MailThreadMeta } from '../../shared/mail/types.ts'
 import { classNames } from '../widgets/class-names.ts'
+import { SpokenOnly } from '../widgets/SpokenOnly.tsx'
 import styles from './MailThreadList.module.css'
 import { formatMailListTime } from './times.ts'
 
@@ -134,6 +135,7 @@ const MailThreadRow = memo(function MailThreadRow(props: MailThreadRowProps) {
         }}
       />
       <div className={styles.head}>
+        {unread && <SpokenOnly>Unread</SpokenOnly>}
         <span className={styles.senders}>{sendersOf(thread, selfEmail)}</span>
         {messageCount > 1 && <span className={styles.count}>{messageCount}</span>}
         {labels.includes('SPAM') && <span className={styles.place}>Spam</span>}

@@ -5,6 +5,7 @@ import { useKeptFocus } from '../widgets/focus-return.ts'
 import { Note } from '../widgets/Note.tsx'
 import { Page } from '../widgets/Page.tsx'
 import { Spinner } from '../widgets/Spinner.tsx'
+import { Toasts } from '../workbench/Toasts.tsx'
 import { ACTIVITY_PREVIEW_LIMIT } from './inbox.ts'
 import { NotificationRow } from './NotificationRow.tsx'
 import styles from './NotificationsInbox.module.css'
@@ -63,6 +64,7 @@ function InboxLists({ inbox }: { inbox: Inbox }) {
   const keptFocus = useKeptFocus(lists)
   return (
     <div ref={lists} className={styles.lists} {...keptFocus}>
+      <Toasts toaster={inbox.toaster} spokenOnly />
       {error && <Note tone="warning">Notifications unavailable ({error}).</Note>}
       {refusal && <Note tone="bad">{refusal}</Note>}
       {inbox.isLoading && <Spinner label="Reading the notifications…" />}

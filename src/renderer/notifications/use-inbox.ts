@@ -4,6 +4,7 @@ import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { pageState } from '../page-state.ts'
 import { useStoredText } from '../workbench/stored-record.ts'
+import { createToaster } from '../workbench/toaster.ts'
 import { sendWindowEvent } from '../workbench/window-events.ts'
 import {
   type Decisions,
@@ -18,6 +19,8 @@ import { useNotifications } from './use-notifications.ts'
 
 const NOTIFICATIONS_LAST_SEEN_KEY = 'orrelin-os.notifications-last-seen.v1'
 
+const SPOKEN_MS = 5000
+
 /** The inbox as the operator sees it, their latest decisions included. */
 export function useInbox() {
   const { value, error, isLoading, refresh } = useNotifications()
@@ -25,6 +28,7 @@ export function useInbox() {
   const lastSeen = isTime(stored) ? stored : ''
   const [decisions, setDecisions] = useState<Decisions>(new Map())
   const [refusal, setRefusal] = useState('')
+  const [toaster] = useState(() => createToaster(SPOKEN_MS))
 
   const items = value?.items ?? []
   const now = new Date().toISOString()
@@ -41,6 +45,7 @@ export function useInbox() {
       .resolveNotification({ workspaceId, notificationId: id, action, ...(gate && { gate }) })
       .catch((failure) => ({ ok: false as const, error: errorMessage(failure) }))
     if (answer.ok) {
+      toaster.say(`${action === 'approve' ? 'Approved' : 'Rejected'}: ${item.title || 'untitled'}`)
       await refresh()
       sendWindowEvent('orrelin:notifications-seen')
     } else {
@@ -57,6 +62,7 @@ export function useInbox() {
     refusal,
     workspaces: value?.workspaces ?? 0,
     decisions,
+    toaster,
     isUnread,
     newWords: describeNew(items, isUnread, olderCount > 0),
     /** Events that the feeds hold and the list doesn't. */

@@ -5,6 +5,7 @@ import { Note } from '../widgets/Note.tsx'
 import { Page } from '../widgets/Page.tsx'
 import { Spinner } from '../widgets/Spinner.tsx'
 import { TitledPanel } from '../widgets/TitledPanel.tsx'
+import { Toasts } from '../workbench/Toasts.tsx'
 import { useRequest } from '../workbench/use-request.ts'
 import { ApprovalCard } from './ApprovalCard.tsx'
 import { ConnectorsPanel } from './ConnectorsPanel.tsx'
@@ -23,7 +24,8 @@ export function AutomationRunsPage() {
   // The runner itself answers this one, maybe slowly: nothing else waits for it.
   const connectors = useRequest('runner-connectors', kelvoOS.getRunnerConnectors, POLLING)
   const reload = () => Promise.all([log.refresh(), held.refresh()])
-  const { stateOf, confirming, setConfirming, decide, forgetAnswers } = useDecisions(reload)
+  const decisions = useDecisions(reload)
+  const { stateOf, confirming, setConfirming, decide, forgetAnswers } = decisions
 
   const runs = log.value?.runs ?? []
   const isDecided = ({ id }: ApprovalRecord) => stateOf(id).decided !== undefined
@@ -48,6 +50,7 @@ export function AutomationRunsPage() {
         </Button>
       }
     >
+      <Toasts toaster={decisions.toaster} spokenOnly />
       {log.error && (
         <Note tone="warning">
           Run log unavailable ({log.error.message}). The runner may not have run yet.

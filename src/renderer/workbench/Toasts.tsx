@@ -20,22 +20,28 @@ interface ToastsProps {
 /** Always mounted: screen readers announce only what appears inside a region they already know. */
 export function Toasts({ toaster, className, spokenOnly, children }: ToastsProps) {
   const toasts = useStore(toaster, (state) => state.toasts)
+  if (spokenOnly) {
+    // The region itself is out of the layout: an empty one would still take a gap.
+    return (
+      <SpokenOnly role="status">
+        {toasts.map(({ id, text }) => (
+          <span key={id}>{text}</span>
+        ))}
+      </SpokenOnly>
+    )
+  }
   return (
     <div
       role="status"
       aria-live="polite"
-      className={spokenOnly ? undefined : classNames(styles.toasts, className ?? styles.page)}
+      className={classNames(styles.toasts, className ?? styles.page)}
     >
       {children}
-      {toasts.map(({ id, text, ...extras }) =>
-        spokenOnly ? (
-          <SpokenOnly key={id}>{text}</SpokenOnly>
-        ) : (
-          <Toast key={id} {...extras} onClose={() => toaster.close(id)}>
-            {text}
-          </Toast>
-        ),
-      )}
+      {toasts.map(({ id, text, ...extras }) => (
+        <Toast key={id} {...extras} onClose={() => toaster.close(id)}>
+          {text}
+        </Toast>
+      ))}
     </div>
   )
 }
