@@ -140,6 +140,24 @@ it('shows the thread that was asked for last, and marks it read once', async () 
   expect(sent()).toEqual([['mark-read', { threadId: 'b' }]])
 })
 
+it.each([
+  [true, 'carla@c.example', []],
+  [false, 'noreply@c.example', ['Check whom this answer goes to.']],
+])('asks for the Reply-To of a letter that lacks it: %s', async (ok, recipient, warnings) => {
+  const letter = { labels: [], from: 'noreply@c.example', to: '' }
+  const answerThread = (message: object) =>
+    calls.mailThread.at(-1)!.answer({ ok: true, thread: { messages: [message] } })
+  const found = mailbox.findRecipients('a')
+  answerThread(letter)
+  await settle()
+  expect(calls.mailSync[0]?.args).toEqual([{ threadId: 'a' }])
+  calls.mailSync[0]!.answer({ ok })
+  await settle()
+  answerThread({ ...letter, replyTo: 'Carla <carla@c.example>' })
+  expect(await found).toBe(recipient)
+  expect(said()).toEqual(warnings)
+})
+
 it('leaves new letters in an open thread unread until somebody is there', async () => {
   const answer = async (unread: boolean) => {
     const thread = { threadId: 'a', messages: [], meta: row('a', { unread }) }

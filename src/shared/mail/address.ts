@@ -15,7 +15,7 @@ export function writtenAddress({ name, address }: Mailbox): string {
 }
 
 /** What most senders look like. The list asks for the address of each at every key. */
-const PLAIN_SENDER = /^[^"<>(),:;@\\]*<([^\s"<>(),:;@\\]+@[^\s"<>(),:;@\\]+)>$/
+const PLAIN_SENDER = /^(?:[^"<>(),:;@\\]*<)?([^\s"<>(),:;@\\]+@[^\s"<>(),:;@\\]+)>?$/
 
 /** Of one person, in small letters; empty when there is none. */
 export function extractEmailAddress(value: string): string {

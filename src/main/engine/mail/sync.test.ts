@@ -1,7 +1,14 @@
 import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { applyLocalLabelChange, getThread, readState } from './store.ts'
+import { must } from './folder.ts'
+import {
+  applyLocalLabelChange,
+  getThread,
+  readState,
+  writeState,
+  writeThreadMessages,
+} from './store.ts'
 import { runSync } from './sync.ts'
 import { createMailWorld } from './test-mail.ts'
 import { listThreads } from './thread-list.ts'
@@ -137,6 +144,21 @@ it('fetches again what is damaged here, when asked for everything', async () => 
   expect(getThread(thread)).toEqual({ ok: false, error: 'corrupt-thread-file' })
   expect(await runSync({ full: true })).toMatchObject({ synced: 1 })
   expect(getThread(thread)).toMatchObject({ ok: true })
+})
+
+it('completes once what an earlier version stored of the inbox', async () => {
+  const { mailbox } = await createMailWorld()
+  const thread = mailbox.deliver({ replyTo: 'carla@example.com' })
+  await runSync()
+  const [letter] = must(getThread(thread)).thread.messages
+  const { replyTo: _unknown, ...earlier } = letter!
+  writeThreadMessages(thread, { messages: [earlier] })
+  writeState({ isInboxListed: undefined })
+  expect(await runSync()).toMatchObject({ mode: 'incremental', synced: 1 })
+  expect(getThread(thread)).toMatchObject({
+    thread: { messages: [{ replyTo: 'carla@example.com' }] },
+  })
+  expect(await runSync()).toMatchObject({ synced: 0 })
 })
 
 it('asks again when the mailbox is busy, and gives up after the third time', async () => {
