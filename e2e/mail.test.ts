@@ -66,9 +66,21 @@ async function runSetup(command: string): Promise<string> {
   return output
 }
 
-test('an account is connected by the shown command, and its threads come in', async () => {
+test('one command connects mail and calendar, and what is left out breaks neither', async () => {
   for (let letter = 0; letter < 12; letter += 1) google.mail.deliver()
   const command = await page.getByText('mail-setup-oauth').innerText()
+  const readCalendar = async () =>
+    (await page.evaluate(() => window.kelvoOS.getTasksCalendar())).calendar
+  expect(await readCalendar()).toMatchObject({ setupCommand: command })
+  const scope = 'https://www.googleapis.com/auth/calendar.events'
+  google.behavior.mishap = (request) => {
+    if (request !== 'POST /token') return undefined
+    google.behavior.mishap = () => undefined
+    return [200, { access_token: 'first', refresh_token: 'again', expires_in: 3599, scope }]
+  }
+  expect(await runSetup(command)).toContain('Gmail was left out.\nGoogle Calendar is connected.')
+  expect(await readCalendar()).toMatchObject({ status: 'ok' })
+
   expect(await runSetup(command)).toContain('Gmail is connected: dana@harbor.example')
   const token = JSON.parse(readFileSync(join(credentials, 'dovan-gmail-token.json'), 'utf8'))
   expect(token).toMatchObject({ refresh_token: 'again', email: 'dana@harbor.example' })

@@ -32,14 +32,14 @@ export function logFolder(appName: string, userDataFolder: string): string {
     : join(userDataFolder, 'logs')
 }
 
-/** Holds the operator's keys and tokens, for other programs too. */
+/** Holds the operator's keys and tokens, for other programs too. It needn't be there yet. */
 export function credentialsFolder(environment = process.env): string {
+  const folder = join(homedir(), '.orrelin-creds')
+  const former = join(homedir(), '.tamblor-creds')
   return (
     environment.ORRELIN_CREDS_DIR ||
     environment.TAMBLOR_CREDS_DIR ||
-    (existsSync(join(homedir(), '.orrelin-creds'))
-      ? join(homedir(), '.orrelin-creds')
-      : join(homedir(), '.tamblor-creds'))
+    (!existsSync(folder) && existsSync(former) ? former : folder)
   )
 }
 

@@ -3,29 +3,20 @@ import { isRecord } from '../../shared/values.ts'
 import { credExists, readCredJson, writeCred } from '../workspaces/credentials.ts'
 import { createGoogleClient, type GoogleClient } from './client.ts'
 import { CLIENT_FILE, clientBlock } from './client-block.ts'
+import { TOKEN_FILES } from './token-files.ts'
 
-/** The general token carries the calendar's scope too, so one of the calendar's own is optional. */
-const KINDS = {
-  calendar: {
-    tokens: [
-      'dovan-google-calendar-token.json',
-      'google-calendar-token.json',
-      'google-tasks-token.json',
-    ],
-    blocks: ['googleCalendar', 'googleTasks', 'google_tasks', 'tasks'],
-  },
-  tasks: {
-    tokens: ['google-tasks-token.json'],
-    blocks: ['googleTasks', 'google_tasks', 'tasks'],
-  },
+/** The blocks of the client file that each prefers. */
+const CLIENT_BLOCKS = {
+  calendar: ['googleCalendar', 'googleTasks', 'google_tasks', 'tasks'],
+  tasks: ['googleTasks', 'google_tasks', 'tasks'],
 } as const
-export type GoogleKind = keyof typeof KINDS
+export type GoogleKind = keyof typeof CLIENT_BLOCKS
 
 /** Where the files of this kind are, in the first folder that has one of them. */
 export function findGoogleFiles(kind: GoogleKind, folders: readonly string[]) {
   const find = (names: readonly string[]) =>
     folders.flatMap((folder) => names.map((name) => join(folder, name))).find(credExists)
-  return { clientFile: find([CLIENT_FILE]), tokenFile: find(KINDS[kind].tokens) }
+  return { clientFile: find([CLIENT_FILE]), tokenFile: find(TOKEN_FILES[kind]) }
 }
 
 /** Builds a client from the operator's files, which are looked for folder by folder. */
@@ -36,10 +27,9 @@ export async function connectGoogle(
   const { clientFile, tokenFile } = findGoogleFiles(kind, folders)
   if (!clientFile) throw new Error(`${CLIENT_FILE} missing`)
   if (!tokenFile) throw new Error(`${kind} token missing`)
-  const client = clientBlock(await readSecret(clientFile), KINDS[kind].blocks)
-  return createGoogleClient(client, await readSecret(tokenFile), (fields) =>
-    saveToken(tokenFile, fields),
-  )
+  const token = await readSecret(tokenFile)
+  const client = clientBlock(await readSecret(clientFile), CLIENT_BLOCKS[kind], token.client_id)
+  return createGoogleClient(client, token, (fields) => saveToken(tokenFile, fields))
 }
 
 /** Other programs renew the same token, and the file may hold more than one needs. */

@@ -66,3 +66,9 @@ it.each([
 ])('finds the client in %j', (credentials) => {
   expect(clientBlock(credentials, ['googleCalendar', 'googleTasks'])).toEqual(CLIENT)
 })
+
+it('takes the client that a token was issued to, whatever its block is called', () => {
+  const credentials = { tasks: { clientId: 'other', clientSecret: 'other' }, gmail: CLIENT }
+  expect(clientBlock(credentials, ['tasks'], 'id')).toEqual(CLIENT)
+  expect(clientBlock(credentials, ['tasks'], 'gone')).toEqual(credentials.tasks)
+})

@@ -10,11 +10,11 @@ import { envelope, type HandlersOf } from '../application/handlers.ts'
 import { authState } from '../engine/mail/auth.ts'
 import { getThread, paths } from '../engine/mail/store.ts'
 import { listThreadsInTurns } from '../engine/mail/thread-list.ts'
+import { googleSetupCommand } from '../google/setup-command.ts'
 import { createActionQueue } from './action-queue.ts'
 import { createAutoSync } from './auto-sync.ts'
 import { textBesideHtml } from './html-text.ts'
 import { createMailScripts } from './scripts.ts'
-import { mailSetupCommand } from './setup-command.ts'
 
 /** The pages speak last when the app ends, and say several things at once. */
 const LAST_WORDS_MS = 30
@@ -56,7 +56,7 @@ export function createMail(
     'kelvo:mailStatus': () =>
       envelope(
         () => {
-          const setupCommand = mailSetupCommand(app.startup.APP_ROOT)
+          const setupCommand = googleSetupCommand(app.startup.APP_ROOT)
           return { ok: true, configured: false, ...mailState(), setupCommand }
         },
         { configured: false },

@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { createManualClock } from '../application/test-clock.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
+import { googleSetupCommand } from '../google/setup-command.ts'
 import { createActionQueue } from './action-queue.ts'
 import { createAutoSync } from './auto-sync.ts'
-import { mailSetupCommand } from './setup-command.ts'
 
 it('runs four actions at a time, and those of one thread in their order', async () => {
   const queue = createActionQueue()
@@ -54,7 +54,7 @@ it.skipIf(process.platform === 'win32')('shows a setup command that runs as it s
   mkdirSync(join(appRoot, 'scripts'), { recursive: true })
   const script = 'console.log(process.cwd(), process.env.ORRELIN_MAIL_DIR)'
   writeFileSync(join(appRoot, 'scripts', 'mail-setup-oauth.cjs'), script)
-  const command = mailSetupCommand(appRoot, { ORRELIN_MAIL_DIR: '/my mail', PATH: '/x' })
+  const command = googleSetupCommand(appRoot, { ORRELIN_MAIL_DIR: '/my mail', PATH: '/x' })
   expect(command).not.toContain('PATH')
   expect(execFileSync('sh', ['-c', command], { encoding: 'utf8' })).toBe(`${appRoot} /my mail\n`)
 })

@@ -1,34 +1,42 @@
 import type { CalendarItem, TasksCalendarReport } from '../../shared/tasks/types.ts'
 import { errorMessage, record, text } from '../../shared/values.ts'
-import type { GoogleClient } from '../google/client.ts'
+import { type GoogleClient, GoogleError } from '../google/client.ts'
 import { isTaskEvent } from './calendar-event.ts'
 
 const WEEK_MS = 7 * 24 * 3_600_000
 const MOST_EVENTS = 50
 /** The most that the provider gives at a time. */
 const PAGE_SIZE = 250
+/** A refused renewal, a refused token, and one that was given for something else. */
+const NO_ACCESS = [400, 401, 403]
 
 /** The coming week of the operator's own calendar. Never fails: the report says what is missing. */
 export async function readCalendarReport(
   connect: () => Promise<GoogleClient>,
+  setupCommand: string,
   now = new Date(),
 ): Promise<TasksCalendarReport> {
   return {
     generatedAt: now.toISOString(),
     tasks: { available: false, status: 'disabled', items: [], lists: [] },
-    calendar: await readCalendar(connect, now),
+    calendar: await readCalendar(connect, setupCommand, now),
   }
 }
 
 async function readCalendar(
   connect: () => Promise<GoogleClient>,
+  setupCommand: string,
   now: Date,
 ): Promise<TasksCalendarReport['calendar']> {
+  let google: GoogleClient | undefined
   try {
-    const events = await readEvents(await connect(), now)
+    google = await connect()
+    const events = await readEvents(google, now)
     return { available: true, status: 'ok', items: events.slice(0, MOST_EVENTS).map(calendarItem) }
   } catch (error) {
-    return { available: false, status: 'error', error: errorMessage(error), items: [] }
+    const failure = { available: false, status: 'error', error: errorMessage(error) } as const
+    const hasAccess = google && !(error instanceof GoogleError && NO_ACCESS.includes(error.status))
+    return { ...failure, items: [], ...(!hasAccess && { setupCommand }) }
   }
 }
 

@@ -99,14 +99,25 @@ it('reports the coming week without its tasks, or why it cannot', async () => {
     google.events.set(id, { id, status: 'confirmed', start, extendedProperties })
   }
   google.events.set('a', { id: 'a', status: 'confirmed', start: { date: '2026-03-05' } })
-  expect((await readCalendarReport(connect)).calendar).toEqual({
+  expect((await readCalendarReport(connect, 'setup')).calendar).toEqual({
     available: true,
     status: 'ok',
     items: [{ id: 'a', title: '(no title)', start: '2026-03-05', end: null, location: '' }],
   })
-  const offline = () => Promise.reject(new Error('credentials.json missing'))
-  expect(await readCalendarReport(offline)).toMatchObject({
-    tasks: { status: 'disabled' },
-    calendar: { available: false, status: 'error', error: 'credentials.json missing', items: [] },
+})
+
+it('shows the command that gives access where that is what is missing', async () => {
+  const ask = async (connecting: typeof connect) =>
+    (await readCalendarReport(connecting, 'setup')).calendar
+  const failure = { available: false, status: 'error', items: [] }
+  const error = 'credentials.json missing'
+  expect(await ask(() => Promise.reject(new Error(error)))).toEqual({
+    ...failure,
+    error,
+    setupCommand: 'setup',
   })
+  google.behavior.mishap = () => [403, { error: { message: 'Insufficient scopes' } }]
+  expect(await ask(connect)).toMatchObject({ setupCommand: 'setup' })
+  google.behavior.mishap = () => 'cut off'
+  expect(await ask(connect)).not.toHaveProperty('setupCommand')
 })

@@ -22,6 +22,8 @@ interface TaskServices extends Pick<TasksMirror, 'projectTasksToAllWorkspaces'> 
   withTaskBackend: WithTaskBackend
   followInCalendar: CalendarPush
   connectCalendar: () => Promise<GoogleClient>
+  /** Gives access to the calendar. */
+  googleSetup: string
 }
 
 export function taskHandlers({
@@ -29,6 +31,7 @@ export function taskHandlers({
   withTaskBackend,
   followInCalendar,
   connectCalendar,
+  googleSetup,
   projectTasksToAllWorkspaces,
 }: TaskServices): HandlersOf<typeof taskChannels> {
   /** The calendar and the agents' copies follow in the background: no answer waits for them. */
@@ -47,7 +50,7 @@ export function taskHandlers({
   }
 
   return {
-    'kelvo:getTasksCalendar': () => readCalendarReport(connectCalendar),
+    'kelvo:getTasksCalendar': () => readCalendarReport(connectCalendar, googleSetup),
 
     'kelvo:tasksList': (_page, givenTenant, givenFilter) => {
       const tenant = tenantOf(givenTenant)

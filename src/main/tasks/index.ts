@@ -3,6 +3,7 @@ import type { App } from '../application/app.ts'
 import { siteConfig } from '../application/site-config.ts'
 import type { Database } from '../database/index.ts'
 import { connectGoogle, findGoogleFiles } from '../google/connect.ts'
+import { googleSetupCommand } from '../google/setup-command.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { createTaskBackend } from './backend.ts'
 import { type CalendarPush, createCalendarPush } from './calendar-push.ts'
@@ -22,7 +23,7 @@ export function createTasks(
   database: Pick<Database, 'query'>,
   workspaces: Pick<Workspaces, 'connectedWorkspaces' | 'assertAllowedPath'>,
 ) {
-  const { CORE_ROOT, CREDS_DIR, USER_DATA } = startup
+  const { APP_ROOT, CORE_ROOT, CREDS_DIR, USER_DATA } = startup
   const local = createLocalTaskStore(join(USER_DATA, 'tasks', 'orrelin-tasks.json'))
   const shared = settleCopies(
     createSharedTaskStore(database, () => siteConfig().assigneeNames),
@@ -50,6 +51,7 @@ export function createTasks(
       projectTasksToAllWorkspaces: mirror.projectTasksToAllWorkspaces,
       followInCalendar,
       connectCalendar: () => connectGoogle('calendar', [CREDS_DIR, CORE_ROOT]),
+      googleSetup: googleSetupCommand(APP_ROOT),
     }),
     /** For readings that judge for themselves which of the two answers. */
     stores: { shared, local },

@@ -1,6 +1,6 @@
 import { PenLine, X } from 'lucide-react'
 import { Button, IconButton } from '../widgets/Button.tsx'
-import { CommandBlock } from './CommandBlock.tsx'
+import { CommandBlock } from '../widgets/CommandBlock.tsx'
 import styles from './DraftOffers.module.css'
 import type { Drafts } from './drafts.ts'
 

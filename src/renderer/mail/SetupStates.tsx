@@ -1,8 +1,8 @@
 import { Mail } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button } from '../widgets/Button.tsx'
+import { CommandBlock } from '../widgets/CommandBlock.tsx'
 import { Spinner } from '../widgets/Spinner.tsx'
-import { CommandBlock } from './CommandBlock.tsx'
 import styles from './MailCards.module.css'
 
 function SetupCard({ title, children }: { title: string; children: ReactNode }) {
@@ -33,7 +33,10 @@ export function MailConnectGmailState(props: MailConnectGmailStateProps) {
       <CommandBlock command={command} />
       <ol>
         <li>Run the command. It opens a Google consent page.</li>
-        <li>Pick your account and click Allow. The token lands on this machine only.</li>
+        <li>
+          Pick your account, check what you want here (mail, calendar, tasks) and click Continue.
+          The token lands on this machine only.
+        </li>
         <li>Come back here and check again.</li>
       </ol>
       <Button look="primary" disabled={checking} onClick={onCheckAgain}>

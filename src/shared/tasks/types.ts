@@ -146,5 +146,12 @@ export interface TasksCalendarReport {
   tasks: { available: false; status: 'disabled'; items: []; lists: [] }
   calendar:
     | { available: true; status: 'ok'; items: CalendarItem[] }
-    | { available: false; status: 'error'; error: string; items: [] }
+    | {
+        available: false
+        status: 'error'
+        error: string
+        items: []
+        /** Gives access to the calendar, where that is what's missing. */
+        setupCommand?: string
+      }
 }

@@ -12,7 +12,6 @@ export const SCOPES = ['gmail.modify', 'gmail.send', 'gmail.labels'].map(
   (name) => `https://www.googleapis.com/auth/${name}`,
 )
 const DEFAULT_USER = 'dovan'
-const CLIENT_BLOCKS = ['gmail', 'googleGmail', 'googleCalendar', 'googleTasks']
 
 /** Null for a name that can't be part of a file's. */
 function normalizeUser(user = process.env.ORRELIN_GMAIL_USER || DEFAULT_USER) {
@@ -31,7 +30,7 @@ export function tokenPath(user?: string): string | null {
 
 export function readClient(): OAuthClient | null {
   try {
-    return clientBlock(readJsonRecord(credentialsPath()) ?? {}, CLIENT_BLOCKS)
+    return clientBlock(readJsonRecord(credentialsPath()) ?? {}, ['gmail', 'googleGmail'])
   } catch {
     return null
   }
@@ -76,7 +75,7 @@ export function getGmailClient({ user }: { user?: string } = {}): Outcome<{ gmai
   }
   const google = createGoogleClient(client, token, (fields) => {
     try {
-      saveGmailToken(path, fields, token)
+      saveToken(path, fields, token)
     } catch {
       // The new token serves this run; the next one is asked for with the old.
     }
@@ -94,7 +93,7 @@ export function getGmailClient({ user }: { user?: string } = {}): Outcome<{ gmai
  * Lays the fields over what the file holds by now, as other scripts renew the same token. `known`
  * stands in for what can't be read.
  */
-export function saveGmailToken(path: string, fields: object, known: object = {}): void {
+export function saveToken(path: string, fields: object, known: object = {}): void {
   // A file that is there keeps its mode.
   if (existsSync(path)) chmodSync(path, 0o600)
   writeJson(path, { ...known, ...readJsonRecord(path), ...fields }, 0o600)

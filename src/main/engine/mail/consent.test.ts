@@ -25,11 +25,12 @@ it('takes a token only for the consent that it asked for itself', async () => {
     },
   })
   expect(strangers).toBe(3 * 404)
-  expect(settle).toHaveBeenCalledWith(expect.objectContaining({ refresh_token: 'again' }))
+  const token = expect.objectContaining({ refresh_token: 'again' })
+  expect(settle).toHaveBeenCalledWith(token, new Set(['read']))
 })
 
 it.each([
-  [{ access_token: 'a', refresh_token: 'b', scope: 'read' }, /unchecked/],
+  [{ access_token: 'a', refresh_token: 'b', scope: 'email' }, /unchecked/],
   [{ access_token: 'a' }, /no lasting access/],
 ])('refuses %j as too little', async (token, reason) => {
   const { google } = await createMailWorld()

@@ -6,18 +6,17 @@ import { type GoogleToken, type OAuthClient, requestToken } from '../../google/c
 
 const LIMIT_MS = 10 * 60_000
 
+type Settle = (token: GoogleToken, granted: ReadonlySet<string>) => Promise<string>
+
 /**
  * Asks the operator for consent in the browser and answers the token. The provider sends the browser
- * back to this machine with a code that is worth nothing without the secret kept here. `settle` says
- * what the browser then shows.
+ * back to this machine with a code that is worth nothing without the secret kept here. `settle` gets
+ * what of the scopes was granted, and says what the browser then shows.
  */
 export async function askForConsent(
   client: OAuthClient,
   scopes: readonly string[],
-  {
-    show,
-    settle,
-  }: { show: (address: string) => void; settle: (token: GoogleToken) => Promise<string> },
+  { show, settle }: { show: (address: string) => void; settle: Settle },
 ): Promise<void> {
   const state = randomBytes(24).toString('base64url')
   const verifier = randomBytes(48).toString('base64url')
@@ -50,12 +49,12 @@ export async function askForConsent(
       redirect_uri: redirectUri,
       grant_type: 'authorization_code',
     })
-    const granted = typeof token.scope === 'string' ? token.scope.split(' ') : scopes
-    if (!scopes.every((scope) => granted.includes(scope))) {
-      throw new Error('Some boxes were left unchecked. Run this again and allow all of them.')
+    const granted = new Set(typeof token.scope === 'string' ? token.scope.split(' ') : scopes)
+    if (!scopes.some((scope) => granted.has(scope))) {
+      throw new Error('All boxes were left unchecked. Run this again and check what you want here.')
     }
     if (!token.refresh_token) throw new Error('Google gave no lasting access. Run this again.')
-    return settle(token)
+    return settle(token, granted)
   }
 
   try {

@@ -2,10 +2,11 @@ import { type Ref, useState } from 'react'
 import { formatEventTime, googleCalendarDayLink } from '../../../shared/tasks/date-labels.ts'
 import type { CalendarItem, TasksCalendarReport } from '../../../shared/tasks/types.ts'
 import { Button } from '../../widgets/Button.tsx'
+import { CommandBlock } from '../../widgets/CommandBlock.tsx'
 import { Note } from '../../widgets/Note.tsx'
-import { explainTasksIntegrationError } from '../parts/explain-integration-error.ts'
 import styles from './CalendarColumn.module.css'
 import { eventKey } from './day-events.ts'
+import { explainCalendarError } from './explain-calendar-error.ts'
 
 const MOST_EVENTS = 24
 
@@ -28,14 +29,13 @@ interface CalendarColumnProps extends EventActions {
 export function CalendarColumn(props: CalendarColumnProps) {
   const { calendar, laterEvents, detailsOpen, onToggleDetails, onOpenCalendar, ...actions } = props
   const [expanded, setExpanded] = useState<string | null>(null)
-  const reason = calendar?.available === false ? calendar.error || calendar.status : ''
   return (
     <section ref={props.ref} aria-label="Calendar" className={styles.calendar}>
       <header>
         <h2>Calendar</h2>
         {calendar?.available && (
           <>
-            <span>{calendar.items.length} upcoming</span>
+            <span>{laterEvents.length} upcoming</span>
             <Button
               look="quiet"
               title="Opens in your browser"
@@ -49,16 +49,26 @@ export function CalendarColumn(props: CalendarColumnProps) {
       </header>
       {calendar?.available === false && (
         <Note>
-          <strong>Google Calendar isn't connected.</strong>
-          <p>Optional — events show up here once calendar read access is authorized.</p>
-          <details
-            open={detailsOpen}
-            onToggle={(event) => onToggleDetails(event.currentTarget.open)}
-          >
-            <summary>Show technical details</summary>
-            <p>{reason || 'not configured'}</p>
-            <p>{explainTasksIntegrationError(reason || 'not configured')}</p>
-          </details>
+          <div className={styles.problem}>
+            {calendar.setupCommand ? (
+              <>
+                <strong>Google Calendar isn't connected.</strong>
+                <p>To see your meetings here, run this in your terminal and allow the calendar:</p>
+                <CommandBlock command={calendar.setupCommand} />
+                <p>Then press Refresh.</p>
+              </>
+            ) : (
+              <strong>Google Calendar didn't answer.</strong>
+            )}
+            <details
+              open={detailsOpen}
+              onToggle={(event) => onToggleDetails(event.currentTarget.open)}
+            >
+              <summary>Show technical details</summary>
+              <p>{calendar.error}</p>
+              <p>{explainCalendarError(calendar.error)}</p>
+            </details>
+          </div>
         </Note>
       )}
       {calendar?.available && (

@@ -11,8 +11,8 @@ const PLACES = [
   'ORRELIN_GOOGLE_API',
 ]
 
-/** Connects the mailbox when it is run in a terminal of this machine, as it stands. */
-export function mailSetupCommand(
+/** Connects mail and calendar when it is run in a terminal of this machine, as it stands. */
+export function googleSetupCommand(
   appRoot: string,
   environment = process.env,
   platform = process.platform,

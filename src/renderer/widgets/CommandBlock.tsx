@@ -1,5 +1,5 @@
-import { CopyContentButton } from '../widgets/CopyContentButton.tsx'
-import styles from './MailCards.module.css'
+import styles from './CommandBlock.module.css'
+import { CopyContentButton } from './CopyContentButton.tsx'
 
 /** A command that the operator runs in a terminal. The page never does. */
 export function CommandBlock({ command }: { command: string }) {
