@@ -18,7 +18,7 @@ export async function computeEnginePayload(
     loadEngineModule<typeof import('../engine/ops-core.ts')>(engineFolder, 'ops-core'),
   ])
   const model = await collect()
-  const logs = recentLogs(coreRoot)
+  const logs = readLogs(coreRoot)
   const index = buildKelvoIndex(model, { logs })
   const audit = buildOpsCore(model, index, { logs })
   const { health, freshness, decisions, priorities, runs } = model
@@ -33,20 +33,20 @@ export async function computeEnginePayload(
       evidenceCounts: index.evidenceCounts,
     },
     automations: items,
-    logs,
+    logs: logs.slice(0, LOGS_KEPT),
   }
 }
 
-function recentLogs(coreRoot: string): LogFileEntry[] {
+/** The newest of each job's logs, newest first: those of one job differ by date or number. */
+function readLogs(coreRoot: string): LogFileEntry[] {
   const files = listFiles(join(coreRoot, 'logs'), 2, ['node_modules', '.git'])
-  return newestFiles(
-    files.filter((file) => /\.(?:log|txt|jsonl)$/i.test(file)),
-    LOGS_KEPT,
-  ).map(({ path, updatedMs, size }) => ({
-    path,
-    rel: visibleSigns(relative(coreRoot, path)),
-    name: visibleSigns(basename(path)),
-    updatedMs,
-    size,
-  }))
+  const logs = files.filter((file) => /\.(?:log|txt|jsonl)$/i.test(file))
+  const newest = new Map<string, LogFileEntry>()
+  for (const { path, updatedMs, size } of newestFiles(logs, logs.length)) {
+    const rel = visibleSigns(relative(coreRoot, path))
+    const job = rel.replace(/\d+/g, '')
+    if (newest.has(job)) continue
+    newest.set(job, { path, rel, name: visibleSigns(basename(path)), updatedMs, size })
+  }
+  return [...newest.values()]
 }
