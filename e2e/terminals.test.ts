@@ -12,6 +12,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
+import { openView } from '../stand-ins/open-view.ts'
 import { launchApp, type RealApp } from '../stand-ins/real-app.ts'
 import { probeTerminal } from '../stand-ins/terminal-probe.ts'
 
@@ -105,4 +106,16 @@ test('keys alone start a session that has ended anew', async () => {
   await restart.waitFor({ state: 'detached' })
   await page.keyboard.type('echo anew-$((6*7))\n')
   await expectText(page, '\nanew-42\n')
+})
+
+test('a screen reader hears what a terminal prints once that is turned on', async () => {
+  const { page } = app
+  const terminal = dockedTerminal(page)
+  expect(await terminal.getByRole('list').count()).toBe(0)
+  await openView(page, 'Settings')
+  await page.getByRole('switch', { name: /^Screen reader in terminals/ }).click()
+  await terminal.locator('.xterm-helper-textarea').focus()
+  await page.keyboard.type('echo heard-$((6*7))\n')
+  await terminal.getByRole('log').getByText('heard-42').waitFor({ state: 'attached' })
+  await terminal.getByRole('listitem').getByText('heard-42', { exact: true }).waitFor()
 })

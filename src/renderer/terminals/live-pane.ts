@@ -19,6 +19,7 @@ import {
   tellScreenSize,
   watchScreenSize,
 } from './screen-copies.ts'
+import { followScreenReader } from './screen-reader.ts'
 import { createSessionClient } from './session-client.ts'
 import { saveSnapshots } from './snapshots.ts'
 
@@ -190,6 +191,7 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     ),
     installProbe(host, terminal, session),
     blinkCursor(terminal, host),
+    followScreenReader(terminal, host),
     attachKeyboard(terminal, host, {
       isActive,
       takesInput: () => takesInput,
