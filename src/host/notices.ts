@@ -52,7 +52,8 @@ function run(
     env: { ...process.env, ...variables },
   })
   // A notice nobody reads waits for its click, but not beyond the app's end.
-  const end = () => child.kill()
+  // Without a number, as one that could not start, it would end this process's own group.
+  const end = () => child.pid && child.kill()
   process.once('exit', end)
   child.unref()
   ;(child.stdout as Socket).unref()

@@ -118,6 +118,8 @@ function onEnd(handle: ChildProcess | ProcessFamily, ended: () => void): void {
 }
 
 function signal(handle: ChildProcess | ProcessFamily, name: 'SIGTERM' | 'SIGKILL'): void {
+  // One that could not start would pass the signal on to this process's own group.
+  if (isChildProcess(handle) && !handle.pid) return
   try {
     // Windows knows no signals, and its pseudo-terminals refuse their names.
     if (!isChildProcess(handle) && process.platform === 'win32') handle.kill()

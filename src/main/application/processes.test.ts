@@ -1,5 +1,8 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { build } from 'esbuild'
 import { expect, test } from 'vitest'
 import { execFile } from './processes.ts'
 import { temporaryFolder } from './test-folder.ts'
@@ -17,4 +20,19 @@ test.skipIf(process.platform === 'win32')('a flood of programs runs few at a tim
     return running
   })
   expect(Math.max(...counts)).toBeLessThan(20)
+})
+
+test('an end beside a program that could not start takes nobody along', async () => {
+  const contents = `import { execFile } from './processes.ts'
+    execFile('/no/such/program', [], { killSignal: 'SIGKILL' })
+    process.exit()`
+  const { outputFiles } = await build({
+    stdin: { contents, resolveDir: import.meta.dirname },
+    bundle: true,
+    platform: 'node',
+    write: false,
+  })
+  // In a group of its own, which would end with it.
+  const app = spawn(process.execPath, ['--eval', outputFiles[0]!.text], { detached: true })
+  expect(await once(app, 'exit')).toEqual([0, null])
 })

@@ -52,7 +52,8 @@ function startProgram(
       const result = { ok: !error, exitCode, stdout: String(stdout), stderr: String(stderr) }
       ended(error?.code === 'ENOENT' ? { ...result, notFound: true } : result)
     })
-    if (settled.killSignal === 'SIGKILL') endedByKill.add(child)
+    // One that could not start has no number, and its `kill` would end this process's own group.
+    if (settled.killSignal === 'SIGKILL' && child.pid) endedByKill.add(child)
   } catch {
     // An argument holding a NUL byte throws before anything runs.
     process.nextTick(ended, { ok: false, exitCode: 0, stdout: '', stderr: '' })
