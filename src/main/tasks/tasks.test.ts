@@ -16,7 +16,12 @@ let outage: Error | null
 
 beforeEach(() => {
   const folder = temporaryFolder()
-  const startup = { USER_DATA: folder, CORE_ROOT: folder, CREDS_DIR: folder } as StartUp
+  const startup = {
+    USER_DATA: folder,
+    CORE_ROOT: folder,
+    CREDS_DIR: folder,
+    APP_ROOT: folder,
+  } as StartUp
   folders = []
   outage = new DatabaseNotConfigured('no Postgres URL')
   tasks = createTasks(
