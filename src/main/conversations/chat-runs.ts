@@ -27,6 +27,8 @@ export interface ChatRun extends Omit<ChatRequest, 'requestId'> {
   release(): void
   /** Gives up the room and stops the program. */
   end(): void
+  /** Ends it without a word to a page that is about to go: it would take that for a failure. */
+  endUnheard(): void
   /** Its page wants no reply any more. */
   cancel(): void
   /** Why no program may be started for it; null when one may. Ask after every wait. */
@@ -51,6 +53,7 @@ export function createChatRuns(app: Pick<App, 'owners'>) {
     const room = roomOf(request)
     let isReleased = false
     let isCancelled = false
+    let isUnheard = false
     const run: ChatRun = {
       ...request,
       id: requestId || randomBytes(16).toString('hex'),
@@ -64,6 +67,10 @@ export function createChatRuns(app: Pick<App, 'owners'>) {
         run.release()
         work.abort()
       },
+      endUnheard() {
+        isUnheard = true
+        run.end()
+      },
       cancel() {
         isCancelled = true
         run.end()
@@ -74,7 +81,7 @@ export function createChatRuns(app: Pick<App, 'owners'>) {
         return isReleased ? 'request-invalidated' : null
       },
       send(event) {
-        if (!app.owners.isCurrent(ticket)) return
+        if (isUnheard || !app.owners.isCurrent(ticket)) return
         sendTo(request.owner, 'chat:event', { chatId: run.id, event })
       },
       close() {
@@ -110,7 +117,7 @@ export function createChatRuns(app: Pick<App, 'owners'>) {
       for (const run of runs.values()) if (run.owner === page) run.end()
     },
     endAll(): void {
-      for (const run of runs.values()) run.end()
+      for (const run of runs.values()) run.endUnheard()
     },
   }
 }

@@ -323,6 +323,17 @@ test('a page that leaves takes its turns along, and its successor hears nothing'
   expect(children.count()).toBe(0)
 })
 
+test('an app that quits ends its turns without telling the page of a failure', async () => {
+  const { agents, openPage, logged, quit } = createTestRoom()
+  agents.play('claude', [DELTA, { hang: true }])
+  const { send, heard, heardLast } = openPage()
+  await send('Hello')
+  await heardLast('typing: Half ')
+  quit()
+  await expect.poll(logged).toContain('chat.failed claude signal:SIGTERM')
+  expect(heard.at(-1)).toBe('typing: Half ')
+})
+
 test('a reply never waits for the look-up of other programs, a fail-over does', async () => {
   const { agents, openPage, handlers, base } = createTestRoom()
   // A login shell that answers when the test lets it.

@@ -79,6 +79,7 @@ export function createTestRoom({ coreFiles = {}, ...neighbours }: RoomOptions = 
 
   return {
     ...{ core, base, agents, log, children, workspaces, handlers: conversations.handlers },
+    quit: conversations.stop,
     openPage,
     /** The command log in short. */
     logged: () =>
