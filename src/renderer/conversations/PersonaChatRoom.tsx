@@ -93,7 +93,8 @@ export function PersonaChatRoom({ active, workspace, persona, onActivity }: Room
     <RoomFrame
       room={persona}
       workspace={workspace}
-      canStartAnew={!isEmpty || doing !== null || isWorking}
+      // A launch that fails gives its plan back to this conversation.
+      canStartAnew={doing !== 'launch' && (!isEmpty || doing !== null || isWorking)}
       onStartAnew={() => {
         room.startAnew()
         field.current?.focus()
