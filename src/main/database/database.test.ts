@@ -52,15 +52,13 @@ it('ends a statement whose server can no longer be reached, and lets all others 
   }
   const done = { end: vi.fn() }
   const busy = { end: vi.fn(async () => void pool.emit('release', undefined, busy)) }
-  const onDeadNetwork = vi.fn()
-  endStuckConnections(pool as Pool, () => probe as unknown as Client, 1, onDeadNetwork)
+  endStuckConnections(pool as Pool, () => probe as unknown as Client, 1)
   pool.emit('acquire', done)
   pool.emit('release', undefined, done)
   pool.emit('acquire', busy)
   await expect.poll(() => busy.end.mock.calls.length).toBe(1)
   expect(probe.connect).toHaveBeenCalledTimes(3)
   expect(done.end).not.toHaveBeenCalled()
-  expect(onDeadNetwork).not.toHaveBeenCalled()
 })
 
 describe.skipIf(!hasTestDatabase)('a connection (needs PostgreSQL)', () => {
@@ -129,6 +127,11 @@ describe.skipIf(!hasTestDatabase)('a connection (needs PostgreSQL)', () => {
     const count = () => database.query('select count(*)::int from counted')
     await server.run('create table counted (one int)')
     await Promise.all([database.query('select pg_sleep(2)'), count(), count()])
+
+    for (const socket of sockets) socket.unpipe().pause()
+    // More than there are connections.
+    const counts = Promise.all(Array.from({ length: 6 }, count))
+    expect(await counts).toEqual(Array(6).fill([{ count: 0 }]))
 
     for (const socket of sockets) socket.unpipe().pause()
     await expect(database.query('insert into counted values (1)')).rejects.toThrow(/unexpectedly/)

@@ -62,22 +62,8 @@ export function openDatabase(
     const opened = new pg.Pool({ max: MOST_CONNECTIONS, Client: LimitedClient })
     // An idle connection may die at any time; the next statement opens another.
     opened.on('error', () => {})
-    endStuckConnections(
-      opened,
-      () => new LimitedClient(),
-      connectLimitMs / 2,
-      () => {
-        // Those that rest there are as dead.
-        if (!opened.ending) close()
-      },
-    )
+    endStuckConnections(opened, () => new LimitedClient(), connectLimitMs / 2)
     return opened
-  }
-
-  function close(): void {
-    void pool?.then((opened) => opened.end()).catch(() => {})
-    // Pages have their last words after this.
-    pool = undefined
   }
 
   async function run(statement: string, values: unknown[] | undefined) {
@@ -124,7 +110,11 @@ export function openDatabase(
       }
     },
 
-    close,
+    close() {
+      void pool?.then((opened) => opened.end()).catch(() => {})
+      // Pages have their last words after this.
+      pool = undefined
+    },
   }
 }
 

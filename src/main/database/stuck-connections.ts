@@ -10,15 +10,12 @@ const ANSWER_MS = 1000
 /**
  * A statement that went into a dead network would wait for a quarter of an hour, and whoever asked
  * with it. Statements may take their time, but meanwhile the server must accept another connection and
- * still be at work. `onDeadNetwork` hears of one where only new connections are of use.
+ * still be at work. Else only new connections are of use, and all older ones that rest go too.
  */
-export function endStuckConnections(
-  pool: Pool,
-  createClient: () => Client,
-  everyMs: number,
-  onDeadNetwork: () => void,
-): void {
+export function endStuckConnections(pool: Pool, createClient: () => Client, everyMs: number): void {
   const watches = new Map<PoolClient, NodeJS.Timeout>()
+  /** Since when they are there. */
+  const connected = new Map<PoolClient, number>()
 
   async function check(busy: Client, since: number, isBusy: () => boolean): Promise<void> {
     const probe = createClient()
@@ -30,9 +27,9 @@ export function endStuckConnections(
       const { bytesRead } = stream
       await new Promise((resolve) => setTimeout(resolve, ANSWER_MS))
       if (!isBusy() || stream.bytesRead > bytesRead) return
-      onDeadNetwork()
       // As if the other side had hung up: whoever asked may ask again.
-      stream.destroy()
+      hangUp(busy)
+      for (const [client, at] of connected) if (at < since && !watches.has(client)) hangUp(client)
     } catch (error) {
       // It may be there and have no room for one more.
       if ('severity' in (error as object) || !isBusy()) return
@@ -43,10 +40,11 @@ export function endStuckConnections(
     }
   }
 
+  pool.on('connect', (client) => connected.set(client, Date.now()))
+  pool.on('remove', (client) => connected.delete(client))
   pool.on('acquire', (client) => {
     const since = Date.now()
     const isBusy = () => watches.get(client) === watch
-    // The pool's clients are whole ones.
     const watch = setInterval(() => void check(client as Client, since, isBusy), everyMs)
     watches.set(client, watch)
   })
@@ -56,10 +54,19 @@ export function endStuckConnections(
   })
 }
 
+/** The pool's clients are whole ones. */
+function hangUp(client: Client | PoolClient): void {
+  ;(client as Client).connection.stream.destroy()
+}
+
+/** A server that waits for the rest of a statement isn't. */
 async function isAtWork(probe: Client, busy: Client, since: number): Promise<boolean> {
   const { rows } = await probe.query(
     `select pg_backend_pid() as own,
-      exists (select from pg_stat_activity where pid = $1 and state = 'active') as works`,
+      exists (
+        select from pg_stat_activity
+        where pid = $1 and state = 'active' and wait_event is distinct from 'ClientRead'
+      ) as works`,
     [processOf(busy)],
   )
   const [{ own, works }] = rows

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { isOutage } from '../../shared/tasks/outage.ts'
 import type { TeamState } from '../../shared/team/types.ts'
 import { Button } from '../widgets/Button.tsx'
 import styles from './SourceChips.module.css'
@@ -21,8 +22,14 @@ function sourceChips({ status, errors }: Pick<TeamState, 'status' | 'errors'>) {
   })
   const chips: TeamSourceChip[] = []
   if (status.tasks === 'local' || status.team === 'local') {
-    const label = 'Working offline — tasks live in a local file on this Mac'
-    chips.push({ key: 'offline', tone: 'info', label, detail: errors.tasks ?? errors.team })
+    const detail = errors.tasks ?? errors.team
+    if (isOutage(detail)) {
+      const label = 'The team’s database doesn’t answer — its tasks and people are missing here'
+      chips.push(warning('outage', label, detail))
+    } else {
+      const label = 'Working offline — tasks live in a local file on this machine'
+      chips.push({ key: 'offline', tone: 'info', label, detail })
+    }
   }
   if (status.tasks === 'unavailable') {
     const label = 'Task store unreachable — lanes and alerts may be incomplete'

@@ -14,7 +14,7 @@ const CONFLICT_RETRIES = 2
 
 export type TaskChangeOutcome =
   | { ok: true; task: TaskRecord | null }
-  /** `closed` by somebody else meanwhile. */
+  /** `closed` or deleted by somebody else meanwhile. */
   | { ok: false; error: string; closed?: true }
 
 export interface TaskChangeBase {
@@ -44,6 +44,10 @@ export async function sendTaskChange(
     let answer = await request(revision)
     for (let retry = 0; retry < CONFLICT_RETRIES && !answer.ok && answer.conflict; retry += 1) {
       const read = await bridge.taskGet(DEFAULT_TENANT, id)
+      // Only the store that has refused the change knows whether the task is gone.
+      if (read.ok && !read.task && !read.fallbackReason) {
+        return { ok: false, closed: true, error: 'Not saved: somebody has deleted the task.' }
+      }
       if (!read.ok || !read.task) break
       if (status && isClosed(read.task) && read.task.status !== status) {
         const { title, status: end } = read.task

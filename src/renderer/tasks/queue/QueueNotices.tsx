@@ -24,7 +24,7 @@ export function QueueNotices({ queue }: { queue: Health }) {
   const mutationError = hasTeam
     ? queue.mutationError?.replace(
         UNREACHED,
-        'Not saved: the team’s database, which holds the task, doesn’t answer.',
+        'Not saved: the team’s database, which holds the task, didn’t answer.',
       )
     : queue.mutationError
   return (

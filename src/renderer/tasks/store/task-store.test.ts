@@ -120,6 +120,7 @@ it('repeats a change that met another, twice at most', async () => {
   await answer('taskUpdate', conflict)
   await answer('taskGet', { ok: true, task: null })
   expect(await isGone).toBe(false)
+  expect(store.state.get().mutationError).toBe('Not saved: somebody has deleted the task.')
 })
 
 it('leaves closed what somebody else has closed since it was read', async () => {
