@@ -121,8 +121,9 @@ test('a posture that fails to load keeps the last good one, and leaves no trace 
       window.dispatchEvent(new Event('beforeunload'))
       return window.kelvoOS.readPageState('orrelin.security.history.v1')
     })
+  // The main process may still be writing what was recorded last.
+  await expect.poll(journal).toContain('"hardRulesCount":5')
   const before = await journal()
-  expect(before).not.toBeNull()
   rmSync(join(app.core, CANON))
   await page.getByRole('button', { name: 'Refresh security posture' }).click()
   await page.getByText(/Security refresh failed .* showing the last good posture/).waitFor()
