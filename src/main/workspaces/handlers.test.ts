@@ -1,16 +1,18 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, it } from 'vitest'
 import type { Page } from '../../host/api.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import type { App } from '../application/app.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
+import { folderMark } from './folder-memory.ts'
 import { createWorkspaces, type Workspaces } from './index.ts'
 
 const page = {} as Page
 let base: string
 let picked: string[]
 let events: string[]
+let moves: unknown[]
 let workspaces: Workspaces
 
 beforeEach(() => {
@@ -18,6 +20,7 @@ beforeEach(() => {
   mkdirSync(join(base, 'shop'))
   picked = []
   events = []
+  moves = []
   workspaces = createWorkspaces({
     startup: {
       USER_DATA: join(base, 'data'),
@@ -27,7 +30,10 @@ beforeEach(() => {
     },
     host: { pickFolder: async () => picked },
     windowFromEvent: () => ({}),
-    sendToAllWindows: (channel: string) => events.push(channel),
+    sendToAllWindows(channel: string, payload: unknown) {
+      events.push(channel)
+      if (channel === 'kelvo:itemMoved') moves.push(payload)
+    },
   } as unknown as App)
   workspaces.onChanged(() => events.push('watchers'))
 })
@@ -45,6 +51,21 @@ it('connects a picked folder, and refreshes the watchers before the pages hear o
     'Folder does not exist',
   )
   expect(events).toHaveLength(4)
+})
+
+it('lets open files follow a folder that was renamed elsewhere and is connected again', async ({
+  skip,
+}) => {
+  const [from, to] = [join(base, 'shop'), join(base, 'shop-2026')]
+  skip(!folderMark(from))
+  const { handlers } = workspaces
+  const connect = (root: string) => handlers['kelvo:addWorkspace'](page, root, undefined)
+  const { id } = await connect(from)
+  handlers['kelvo:removeWorkspace'](page, id)
+  renameSync(from, to)
+  await connect(to)
+  await connect(to)
+  expect(moves).toEqual([{ from, to }])
 })
 
 it('installs the layer with the answers of the first run', async () => {

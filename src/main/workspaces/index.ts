@@ -25,10 +25,17 @@ export function createWorkspaces(app: App): Workspaces {
   const guard = createPathGuard(app.startup, registry.userWorkspaceRoots, grants)
   const externalOpens = createExternalOpens(guard)
   const listeners = new Set<() => void>()
+  /** Where each folder lay last, by its id. Disconnected ones too: the disk keeps no name of them. */
+  const places = new Map(registry.connectedWorkspaces().map(({ id, path }) => [id, path]))
 
   function broadcastWorkspaces(): void {
     for (const listener of listeners) listener()
     app.sendToAllWindows('kelvo:workspacesChanged', registry.listWorkspaces())
+    for (const { id, path: to } of registry.connectedWorkspaces()) {
+      const from = places.get(id) ?? to
+      if (from !== to) app.sendToAllWindows('kelvo:itemMoved', { from, to })
+      places.set(id, to)
+    }
   }
 
   return {

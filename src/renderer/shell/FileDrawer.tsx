@@ -46,7 +46,12 @@ export function FileDrawer({ workbench }: { workbench: Workbench }) {
           <div className={styles.loading}>
             <h2>Explorer</h2>
             <p>{problem || 'Loading workspace…'}</p>
-            {problem && <p>Put {folder.path} back, or disconnect it in the workspace menu.</p>}
+            {problem && (
+              <p>
+                Put {folder.path} back, connect it where it is now, or disconnect it in the
+                workspace menu.
+              </p>
+            )}
           </div>
         )}
       </aside>

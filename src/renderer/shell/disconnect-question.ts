@@ -27,7 +27,7 @@ export function disconnectQuestion(
   }
   if (terminals > 0) {
     const running = terminals === 1 ? 'A terminal runs' : `${terminals} terminals run`
-    lines.push(`${running} there. Agents at work in its chats will be stopped.`)
+    lines.push(`${running} there and will go on. Agents at work in its chats will be stopped.`)
   }
   return lines.length > 0 ? [`Disconnect ${name}?`, ...lines].join('\n\n') : null
 }

@@ -6,7 +6,7 @@ import { useWorkbench } from './dock-context.ts'
 
 export type PathOf = (entry: Pick<FileEntry, 'path' | 'rel'>) => string
 
-/** How the operator reads a path: within its connected folder, else as `rel` has it. */
+/** How the operator reads a path: within its connected folder or the Core, else as a whole. */
 export function shownPath(
   workspaces: WorkspaceRegistry | null,
   { path, rel }: Parameters<PathOf>[0],
@@ -15,7 +15,8 @@ export function shownPath(
     workspace.builtin || !workspace.path ? [] : (pathWithin(workspace.path, path) ?? []),
   )
   // Connected folders may lie in one another.
-  return ways.length > 0 ? ways.reduce((a, b) => (b.length < a.length ? b : a)) : rel
+  if (ways.length > 0) return ways.reduce((a, b) => (b.length < a.length ? b : a))
+  return rel.startsWith('../') ? path : rel
 }
 
 export function useShownPath(): PathOf {
