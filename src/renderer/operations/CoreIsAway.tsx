@@ -5,7 +5,9 @@ import { Page } from '../widgets/Page.tsx'
 export function CoreIsAway() {
   return (
     <Page>
-      <EmptyState title="No news of your Core">This fills again once it can be reached.</EmptyState>
+      <EmptyState title="No news of your Core">
+        This fills again once Orrelin OS works on it.
+      </EmptyState>
     </Page>
   )
 }

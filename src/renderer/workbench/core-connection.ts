@@ -9,8 +9,9 @@ export function useCoreConnection() {
   return useRequest('core-connection', kelvoOS.getCoreConnection, { every: LOOK_EVERY_MS })
 }
 
-/** Nothing can be told then of the Core that the app works on. */
+/** Nothing can be told then of the operator's Core, and a stand-in's health would pass for its own. */
 export function useIsCoreAway(): boolean {
   const { value: core } = useCoreConnection()
-  return core !== undefined && core.missingRoot === core.coreRoot
+  if (!core) return false
+  return core.missingRoot === core.coreRoot || core.source === 'local-fallback'
 }
