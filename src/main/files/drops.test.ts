@@ -1,8 +1,17 @@
-import { existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
-import { expect, test } from 'vitest'
-import { writeFiles } from '../application/test-folder.ts'
+import { expect, onTestFinished, test } from 'vitest'
+import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
+import { dropPaths } from './file-drop-ops.ts'
 import { holds, isSamePlace } from './same-place.ts'
 import { createTestDesk, PAGE } from './test-desk.ts'
 
@@ -85,6 +94,52 @@ test('what is replaced stays beside it where there is no trash', async () => {
   const answer = await handlers['kelvo:dropPaths'](PAGE, join(core, 'new/a'), join(core, 'to'))
   expect(textOf(core, 'to', answer.results[0]!.keptAs!)).toBe('old')
 })
+
+/** Most Linux systems keep a drive of its own there. */
+const OTHER_DRIVE = '/dev/shm'
+
+test.skipIf(!existsSync(OTHER_DRIVE))(
+  'a move to another drive takes what is written meanwhile, or stays out',
+  async () => {
+    const names = Array.from({ length: 300 }, (_, index) => `site/page-${index}`)
+    const here = temporaryFolder(Object.fromEntries(names.map((name) => [name, 'old'])))
+    const there = mkdtempSync(join(OTHER_DRIVE, 'orrelin-test-'))
+    onTestFinished(() => rmSync(there, { recursive: true, force: true }))
+    const root = { key: '', label: '', enabled: true, kind: 'user' } as const
+    const move = () =>
+      dropPaths([join(here, 'site')], there, {
+        roots: [here, there].map((path) => ({ ...root, path })),
+        mayEnter: () => false,
+        confirmOverwrite: async () => true,
+        moveToTrash: async () => {},
+        onMoved: () => {},
+      })
+    const written = new Map<string, string>()
+    let isMoving = true
+    const moved = move().finally(() => {
+      isMoving = false
+    })
+    for (let count = 0; isMoving; count += 1) {
+      const name = names[count % names.length]!
+      try {
+        writeFileSync(join(here, name), `new ${count}`, { flag: 'r+' })
+        written.set(name, `new ${count}`)
+      } catch {
+        // It has left already.
+      }
+      await setImmediate()
+    }
+    await moved
+    const found = ([name, text]: [string, string]) =>
+      [here, there].some(
+        (folder) => existsSync(join(folder, name)) && textOf(folder, name) === text,
+      )
+    expect([...written].filter((one) => !found(one))).toEqual([])
+
+    expect(await move()).toMatchObject([{ status: 'moved' }])
+    expect(existsSync(join(here, 'site'))).toBe(false)
+  },
+)
 
 test('names as long as they can be are moved and saved too', async () => {
   const name = 'x'.repeat(255)

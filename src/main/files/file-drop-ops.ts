@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync } from 'node:fs'
-import { cp, lstat, open, readdir, rename, rm } from 'node:fs/promises'
+import { type BigIntStats, existsSync, lstatSync, renameSync } from 'node:fs'
+import { cp, lstat, open, readdir, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
+import { dequal } from 'dequal'
 import type { DropItemResult } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { isFolder } from '../application/files.ts'
@@ -73,15 +74,15 @@ async function dropOne(src: string, folder: string, rules: DropRules): Promise<D
     if ((await exists(place)) && !(await rules.confirmOverwrite(target))) {
       return { src, status: 'skipped', reason: 'exists' }
     }
-    const former = internal
+    const { former, isTaken } = internal
       ? await insideFolder(dirname(source), guard, (from) =>
           moveInto(join(from, basename(source)), place),
         )
-      : await copyInto(source, place)
-    if (internal) for (const from of new Set([resolve(src), source])) rules.onMoved(from, target)
+      : { former: await copyInto(source, place), isTaken: false }
+    if (isTaken) for (const from of new Set([resolve(src), source])) rules.onMoved(from, target)
     const keptAs = former && (await discard(join(folder, former), rules))
     const placed = { src, target, ...(keptAs && { keptAs }) }
-    return internal ? { ...placed, from: source, status: 'moved' } : { ...placed, status: 'copied' }
+    return isTaken ? { ...placed, from: source, status: 'moved' } : { ...placed, status: 'copied' }
   })
 }
 
@@ -105,48 +106,98 @@ function isWithinRoots(path: string, roots: readonly ApprovedRoot[]): boolean {
   return roots.some((root) => root.enabled && root.path && isInsideReal(path, root.path))
 }
 
+interface Arrival {
+  /** The name under which the item lies that was replaced. */
+  former: string | null
+  /** False when all of the source stayed where it was, as on a drive that is only read. */
+  isTaken: boolean
+}
+
 /** Like `place`, also to another drive. */
-async function moveInto(source: string, target: string): Promise<string | null> {
+async function moveInto(source: string, target: string): Promise<Arrival> {
   try {
-    return await place(source, target)
+    return { former: place(source, target), isTaken: true }
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
-    const former = await copyInto(source, target)
-    // Until the copy is on the disk itself, a power cut would cost both.
-    await flush(target)
-    await rm(source, { recursive: true })
-    return former
   }
+  const copied = await stampsOf(source)
+  const former = await copyInto(source, target, async (copy) => {
+    // Until the copy is on the disk itself, a power cut would cost both.
+    await flush(copy)
+    if (!dequal(await stampsOf(source), copied)) {
+      throw new Error('it changed while it was copied. Try again when no program writes to it.')
+    }
+  })
+  return { former, isTaken: await removeCopied(copied) }
 }
 
 /** The target appears whole or not at all. Links inside a folder stay links. */
-async function copyInto(source: string, target: string): Promise<string | null> {
+async function copyInto(
+  source: string,
+  target: string,
+  check?: (copy: string) => Promise<void>,
+): Promise<string | null> {
   const stage = join(dirname(target), `.incoming-${process.pid}-${randomBytes(6).toString('hex')}`)
   try {
     await cp(source, stage, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true })
-    return await place(stage, target)
+    await check?.(stage)
+    return place(stage, target)
   } catch (error) {
     await rm(stage, { recursive: true, force: true }).catch(() => {})
     throw error
   }
 }
 
+/** By path, each folder before what it holds: what tells whether an item was written to. */
+type Stamps = Map<string, string>
+
+async function stampsOf(path: string, stamps: Stamps = new Map()): Promise<Stamps> {
+  const status = await lstat(path, { bigint: true })
+  stamps.set(path, stampOf(status))
+  if (status.isDirectory()) {
+    for (const name of await readdir(path)) await stampsOf(join(path, name), stamps)
+  }
+  return stamps
+}
+
+/** Some file systems number their files anew at will. */
+function stampOf({ size, mtimeNs }: BigIntStats): string {
+  return `${size} ${mtimeNs}`
+}
+
+/** Spares what was written since, and the folders around it. Answers whether anything went. */
+async function removeCopied(copied: Stamps): Promise<boolean> {
+  let hasRemoved = false
+  for (const [path, stamp] of [...copied].reverse()) {
+    try {
+      const status = await lstat(path, { bigint: true })
+      if (status.isDirectory()) await rmdir(path)
+      else if (stampOf(status) === stamp) await rm(path)
+      else continue
+      hasRemoved = true
+    } catch {
+      // What can't be removed stays.
+    }
+  }
+  return hasRemoved
+}
+
 /**
  * Gives an item its new name in one step: whenever the app ends, it has the old name or the new
  * one. What has that name already is set aside first, and put back when that fails. Answers the name
- * under which it lies then.
+ * under which it lies then. Never waits, so that no save of the app's own comes in between.
  */
-async function place(item: string, target: string): Promise<string | null> {
-  if (!(await exists(target))) {
-    await rename(item, target)
+function place(item: string, target: string): string | null {
+  if (!lstatSync(target, { throwIfNoEntry: false })) {
+    renameSync(item, target)
     return null
   }
   const former = besideUnderReadableName(target)
-  await rename(target, former)
+  renameSync(target, former)
   try {
-    await rename(item, target)
+    renameSync(item, target)
   } catch (error) {
-    await rename(former, target)
+    renameSync(former, target)
     throw error
   }
   return basename(former)
