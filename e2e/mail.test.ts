@@ -90,6 +90,8 @@ test('one command connects mail and calendar, and what is left out breaks neithe
   await expect.poll(() => rows().count()).toBe(12)
   // As it is read out.
   expect(await page.getByRole('option', { name: /\bUnread\b/ }).count()).toBe(12)
+  const threads = page.getByRole('listbox', { name: 'Threads' })
+  expect(await threads.evaluate((list) => list === document.activeElement)).toBe(true)
 })
 
 test('the inbox is triaged by single keys, while a sync runs, and every key can be undone', async () => {
@@ -134,7 +136,6 @@ test('the buttons beside a thread act on it alone, and a held key acts once', as
   await page.keyboard.press('5')
   await rows().first().click()
   await hold(page, '#')
-  await page.keyboard.press('j')
   await expect.poll(() => rows().count()).toBe(30)
   await page.keyboard.press('z')
   await expect.poll(() => rows().count()).toBe(31)

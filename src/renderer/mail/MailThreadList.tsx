@@ -76,6 +76,7 @@ function useSteadyList(selectedId: string | null) {
   const last = useRef<{ id: string; top: number }>(null)
   useLayoutEffect(() => {
     const scroller = list.current!
+    takeFocusFromAround(scroller)
     const row = scroller.querySelector<HTMLElement>('[aria-selected="true"]')
     if (!row || selectedId === null) {
       last.current = null
@@ -95,6 +96,14 @@ function useSteadyList(selectedId: string | null) {
     return () => observer.disconnect()
   }, [])
   return list
+}
+
+/** Keys move the cursor wherever the focus is in the screen, but only the list's own is read out. */
+function takeFocusFromAround(list: HTMLElement): void {
+  const focused = list.ownerDocument.activeElement
+  if (focused?.closest('[data-panel-id]') && focused.contains(list)) {
+    list.focus({ preventScroll: true })
+  }
 }
 
 interface MailThreadRowProps {
