@@ -138,6 +138,24 @@ test('space moves the canvas, also when a button was pressed last', async () => 
   await page.keyboard.press('Escape')
 })
 
+test('keys lead out of a terminal, and to controls that lie beside the view', async () => {
+  const { page } = app
+  await card('Terminal').locator('.xterm').click()
+  await page.keyboard.press('Control+Enter')
+  const end = card('Terminal').getByRole('button', { name: 'End session' })
+  const isFocused = () => end.evaluate((button) => button === document.activeElement)
+  await expect.poll(isFocused).toBe(true)
+  await page.getByRole('region', { name: 'Canvas' }).focus()
+  await page.mouse.move(400, 400)
+  await page.mouse.wheel(-9000, -9000)
+  await end.focus()
+  await expect.poll(async () => (await end.boundingBox())!.x).toBeLessThan(2000)
+  const canvas = page.getByRole('region', { name: 'Canvas' })
+  expect(await canvas.evaluate(({ scrollLeft, scrollTop }) => [scrollLeft, scrollTop])).toEqual([
+    0, 0,
+  ])
+})
+
 test('closing a card ends its work for good', async () => {
   const { page } = app
   const asked = page.waitForEvent('dialog')

@@ -15,8 +15,23 @@ export function attachKeys(view: Window, surface: HTMLElement, grid: Grid): () =
   /** The button that keys have led to. Any key makes a clicked one look the same. */
   let reached: Element | null = null
 
-  function onFocus({ target }: FocusEvent): void {
-    reached = (target as Element).matches?.('button:focus-visible') ? (target as Element) : null
+  function onFocus(event: FocusEvent): void {
+    const target = event.target as Element
+    reached = target.matches?.('button:focus-visible') ? target : null
+    if (surface.contains(target)) view.requestAnimationFrame(() => showFocused(target))
+  }
+
+  /** The browser would scroll to what keys have led to, as far as it can, and displace the canvas. */
+  function showFocused(target: Element): void {
+    surface.scrollTo(0, 0)
+    const rect = state.get().rects[target.closest<HTMLElement>('[data-card]')?.dataset.card ?? '']
+    const [seen, frame] = [target.getBoundingClientRect(), surface.getBoundingClientRect()]
+    const isSeen =
+      seen.left >= frame.left &&
+      seen.top >= frame.top &&
+      seen.right <= frame.right &&
+      seen.bottom <= frame.bottom
+    if (rect && !isSeen && target.matches(':focus-visible')) canvas.frame(rect)
   }
 
   function onKeyDown(event: KeyboardEvent): void {

@@ -4,7 +4,8 @@ import { createLineReader } from './fresh-lines.ts'
 
 export const SCREEN_READER_KEY = 'orrelin-os.terminal-screen-reader.v1'
 
-const HINT = 'To hear what it prints, turn on "Screen reader in terminals" in Settings.'
+const WAY_OUT = 'Control+Enter leaves it.'
+const HINT = `${WAY_OUT} To hear what it prints, turn on "Screen reader in terminals" in Settings.`
 const QUIET_MS = 300
 /** How often output that goes on is looked at. */
 const LOOK_MS = 1000
@@ -28,7 +29,7 @@ export function followScreenReader(terminal: Terminal, host: HTMLElement): () =>
     stopReading?.()
     stopReading = isOn ? readOut(terminal, host) : undefined
     terminal.options.screenReaderMode = isOn
-    terminal.textarea!.ariaDescription = isOn ? null : HINT
+    terminal.textarea!.ariaDescription = isOn ? WAY_OUT : HINT
   }
   terminal.textarea!.ariaDescription = HINT
   follow()

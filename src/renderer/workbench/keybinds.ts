@@ -15,7 +15,7 @@ export const TIPS_KEYBINDS: readonly KeybindRow[] = [
   { keys: '⌘[ / ⌘]', label: 'Previous / next terminal' },
   { keys: '⌘W', label: 'Close active tab' },
   { keys: '⌘⇧[ / ⌘⇧]', label: 'Previous / next tab' },
-  { keys: '⌘↵', label: 'Focus mode' },
+  { keys: '⌘↵', label: 'Focus mode, or out of a terminal' },
 ]
 
 export const EMPTY_STATE_KEYBINDS: readonly KeybindRow[] = [

@@ -50,9 +50,10 @@ export function Buttons({ children }: { children: ReactNode }) {
 /** The one thing to do next. It takes the focus that what was here before left behind. */
 export function NextButton(props: ComponentProps<typeof Button>) {
   const button = useRef<HTMLButtonElement>(null)
+  // Also when it can be pressed again: a disabled button loses the focus.
   useEffect(() => {
-    if (document.activeElement === document.body) button.current?.focus()
-  }, [])
+    if (!props.disabled && document.activeElement === document.body) button.current?.focus()
+  }, [props.disabled])
   return <Button ref={button} look="primary" {...props} />
 }
 
