@@ -5,6 +5,7 @@ import {
 } from '../../shared/conversations/markers.ts'
 import { Button } from '../widgets/Button.tsx'
 import { Markdown } from '../widgets/Markdown.tsx'
+import { SpokenOnly } from '../widgets/SpokenOnly.tsx'
 import { describeToolActivity } from './consult.ts'
 import styles from './Messages.module.css'
 import { type Question, type Reply, replyText } from './messages.ts'
@@ -24,6 +25,7 @@ export const QuestionBubble = memo(function QuestionBubble({ question }: { quest
   const tag = question.mode && MODE_TAGS[question.mode]
   return (
     <div className={styles.question}>
+      <SpokenOnly>You:</SpokenOnly>
       <p>{question.text}</p>
       {tag && <span className={styles.tag}>{tag}</span>}
     </div>
@@ -46,6 +48,7 @@ export const PersonaReply = memo(function PersonaReply(props: PersonaReplyProps)
   const isMissing = error === 'claude-not-found'
   return (
     <div className={styles.reply} aria-busy={pending}>
+      <SpokenOnly>{agentName}:</SpokenOnly>
       {text && <Markdown text={text} />}
       {pending && tools.length > 0 && <p className={styles.meta}>{describeToolActivity(tools)}</p>}
       {pending && !text && <ChatTypingDots />}
