@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { isOutage } from '../../../shared/tasks/outage.ts'
 import { isClosed } from '../../../shared/tasks/types.ts'
 import { kelvoOS } from '../../bridge.ts'
 import { useStore } from '../../workbench/store.ts'
@@ -8,6 +9,8 @@ import { useWindowEvent } from '../../workbench/window-events.ts'
 import { createTaskStore } from './task-store.ts'
 
 const POLL_MS = 30_000
+/** Most outages are short, and the team's tasks are out of sight meanwhile. */
+const OUTAGE_PAUSE_MS = 5000
 /** Quick changes, one after the other, are followed by one load. */
 const CHANGES_PAUSE_MS = 250
 const HEALTHY = ['ok', 'supabase', 'local']
@@ -37,7 +40,14 @@ export function useTaskStore(announce: Say, enabled = true) {
   useWindowEvent('orrelin:tasks-changed', loadSoon, enabled)
 
   const current = useStore(state, ({ loadSequence, inFlight, ...shown }) => shown)
-  const { tasks, status, teamStatus } = current
+  const { tasks, status, teamStatus, lastTaskRefreshAt } = current
+  const isOut = status === 'local' && isOutage(current.fallbackReason)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each answer is followed by another look.
+  useEffect(() => {
+    if (!enabled || !isOut) return
+    const timer = setTimeout(load, OUTAGE_PAUSE_MS)
+    return () => clearTimeout(timer)
+  }, [enabled, isOut, lastTaskRefreshAt, load])
   const openTasks = useMemo(() => tasks.filter((task) => !isClosed(task)), [tasks])
   const doneTasks = useMemo(() => tasks.filter((task) => task.status === 'done'), [tasks])
   return {
