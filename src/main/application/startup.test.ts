@@ -58,6 +58,17 @@ test.each<[string, Record<string, string>, string | undefined, string, string]>(
   expect(process.env.ORRELIN_CORE).toBe(CORE_ROOT)
 })
 
+test('the starter Core is no part of a home folder that is kept in git', () => {
+  const home = temporaryFolder()
+  const git = (folder: string, ...args: string[]) =>
+    execFileSync('git', ['-C', folder, ...args], {
+      env: { ...environment, ...process.env },
+      stdio: 'pipe',
+    })
+  git(home, 'init')
+  expect(() => git(start(home).CORE_ROOT, 'rev-parse')).toThrow('not a git repository')
+})
+
 test("the app's own .env comes before the user's, and neither reaches a restarted app", () => {
   const parent = temporaryFolder({
     ...under('first', CORE),

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { basename, delimiter, dirname, join } from 'node:path'
 import type { CoreSource } from '../../shared/application/core-connection.ts'
 import { record } from '../../shared/values.ts'
 import { firstExisting, readJson } from './files.ts'
@@ -79,6 +79,9 @@ export function startUp(mainModuleFolder: string): StartUp {
   loadDotEnv(USER_DATA)
   const core = settleCore(APP_ROOT, USER_DATA, join(mainModuleFolder, 'starter-core'))
   environment.ORRELIN_CORE = core.CORE_ROOT
+  // Many keep their home folder in git. The starter Core, which lies in there, is no part of that.
+  const ceilings = [USER_DATA, environment.GIT_CEILING_DIRECTORIES]
+  environment.GIT_CEILING_DIRECTORIES = ceilings.filter(Boolean).join(delimiter)
 
   const WORKSPACE_ROOT = dirname(core.CORE_ROOT)
   const TESSELLAR_ROOT = join(WORKSPACE_ROOT, 'tessellar')

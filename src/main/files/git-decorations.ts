@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { dirname, join, resolve, sep } from 'node:path'
 import type { GitStatus } from '../../shared/files/types.ts'
-import { readGit } from '../git/index.ts'
+import { isGitCeiling, readGit } from '../git/index.ts'
 import { parseGitStatus } from '../git/output.ts'
 import { LAYER_DIR } from '../workspaces/layer-folder.ts'
 import { collectGitStatuses, comparablePath, foldersAbove, type GitStatuses } from './git-status.ts'
@@ -41,6 +41,7 @@ export function createGitDecorations() {
       const parent = dirname(folder)
       if (parent === folder) return null
       if (existsSync(join(folder, '.git'))) return folder
+      if (isGitCeiling(parent)) return null
       const known = repositoryRoots.get(parent)
       if (known) return known
       folder = parent

@@ -1,3 +1,4 @@
+import { delimiter } from 'node:path'
 import { execFile, type ProgramResult } from '../application/processes.ts'
 import { repositoryFilterOverrides } from './filters.ts'
 
@@ -75,6 +76,11 @@ function run(folder: string, args: readonly string[], options: GitOptions): Prom
     ...(options.maxBuffer && { maxBuffer: options.maxBuffer }),
     env: { ...environmentOutsideRepositories(), ...options.environment },
   })
+}
+
+/** Git passes over a repository in this folder, or above it, when asked from below. */
+export function isGitCeiling(folder: string): boolean {
+  return !!process.env.GIT_CEILING_DIRECTORIES?.split(delimiter).includes(folder)
 }
 
 /** Started from a git hook, this process would otherwise point every run at that repository. */

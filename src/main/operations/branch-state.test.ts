@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../application/test-folder.ts'
 import { createBranchState } from './branch-state.ts'
 
@@ -107,4 +107,14 @@ test('a Core without a repository has an empty state, and no clean one', async (
   })
   mkdirSync(join(core, '.git'))
   expect(await createBranchState(core)()).toMatchObject({ repository: 'unreadable' })
+})
+
+test('a Core below a ceiling of git is no part of the repository above that', async () => {
+  const data = join(createRepository(), 'data')
+  const core = join(data, 'core')
+  mkdirSync(core, { recursive: true })
+  expect(await createBranchState(core)()).toMatchObject({ repository: 'readable' })
+  vi.stubEnv('GIT_CEILING_DIRECTORIES', data)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect(await createBranchState(core)()).toMatchObject({ repository: 'none' })
 })

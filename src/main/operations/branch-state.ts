@@ -9,7 +9,7 @@ import {
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { readText, safeStat } from '../application/files.ts'
 import { execFile, NODE_BIN, runAsNodeEnv } from '../application/processes.ts'
-import { readGit } from '../git/index.ts'
+import { isGitCeiling, readGit } from '../git/index.ts'
 import { parseGitStatus } from '../git/output.ts'
 
 const SCRIPT_TIMEOUT_MS = 10_000
@@ -91,7 +91,8 @@ async function readStatus(coreRoot: string): Promise<string | null> {
 
 function isInRepository(folder: string): boolean {
   const parent = dirname(folder)
-  return existsSync(join(folder, '.git')) || (parent !== folder && isInRepository(parent))
+  if (existsSync(join(folder, '.git'))) return true
+  return parent !== folder && !isGitCeiling(parent) && isInRepository(parent)
 }
 
 /** Asked of git, since the Core may be a worktree or a folder inside a repository. */
