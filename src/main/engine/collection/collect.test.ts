@@ -7,7 +7,7 @@ import { createCollector } from './collect.ts'
 import { parseDecisionQueue, parsePriorities, readOutreach } from './documents.ts'
 import { buildFreshness } from './freshness.ts'
 import { readHeartbeat } from './repositories.ts'
-import { attachRuns, createRunFeed } from './runs.ts'
+import { createRunReader } from './runs.ts'
 import { buildSchedule } from './schedule.ts'
 
 const NOW = new Date(2026, 0, 2, 8, 29)
@@ -34,7 +34,7 @@ test('joins each automation with its newest run, whatever the feed calls it', ()
       '{"ts":"2026-01-01T05:00:00Z","label":"daily-dig',
     ].join('\n'),
   })
-  const schedule = attachRuns(frame, buildSchedule(frame, NOW), createRunFeed(frame)(), NOW)
+  const schedule = createRunReader(frame)(buildSchedule(frame, NOW), NOW)
   expect(schedule.items.map(({ name, lastRun }) => [name, lastRun?.ts])).toEqual([
     ['bravik-daily-digest', '2026-01-01T03:00:00Z'],
     ['Leads', '2026-01-01T02:00:00Z'],

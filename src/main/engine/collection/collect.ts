@@ -1,27 +1,26 @@
 import type { EngineSnapshotModel } from '../../../shared/operations/model.ts'
-import type { EngineHealth } from '../../../shared/operations/types.ts'
+import type { EngineHealth, ScheduleSummary } from '../../../shared/operations/types.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { parseDecisionQueue, parsePriorities, readOutreach, recentHandoffs } from './documents.ts'
 import { buildFreshness } from './freshness.ts'
 import { describeMachine } from './machine.ts'
 import { readHeartbeat } from './repositories.ts'
-import { attachRuns, createRunFeed, type RunFeed } from './runs.ts'
+import { createRunReader } from './runs.ts'
 import { buildSchedule } from './schedule.ts'
 
 /** What a collector has read of the Core's run feed, it needn't read again. */
 export function createCollector(frame: EngineFrame) {
-  const readRuns = createRunFeed(frame)
-  return (now = new Date()) => collectModel(frame, readRuns(), now)
+  const attachRuns = createRunReader(frame)
+  return (now = new Date()) => collectModel(frame, attachRuns(buildSchedule(frame, now), now), now)
 }
 
 /** Missing and malformed files give empty parts, never a failure. */
 async function collectModel(
   frame: EngineFrame,
-  runs: RunFeed,
+  schedule: ScheduleSummary,
   now: Date,
 ): Promise<EngineSnapshotModel> {
   const heartbeat = readHeartbeat(frame)
-  const schedule = attachRuns(frame, buildSchedule(frame, now), runs, now)
   const freshness = buildFreshness(frame, now)
   const stale = freshness.filter((row) => row.stale).length
   return {

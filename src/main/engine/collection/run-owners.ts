@@ -3,69 +3,64 @@ import { hyphenate } from '../../../shared/hyphenate.ts'
 import type { ScheduleItem } from '../../../shared/operations/types.ts'
 import type { EngineFrame } from '../core/frame.ts'
 
-export interface Run {
-  row: Record<string, unknown>
-  tMs: number
-  /** What the feed calls the job, twice, and its command, twice. */
-  names: string[]
-  /** The same for all runs with these names. */
-  key: string
+/** What the run feed calls a job and its command, each as a slug and as written. */
+export interface RunNames {
+  labels: string[]
+  commands: string[]
 }
 
-interface Owners {
-  items: ScheduleItem[]
+export interface Owners {
+  /** Places in the list of jobs. */
+  jobs: number[]
   isGuess: boolean
 }
 
 /**
- * Tells whose runs they are, by their keys. Feed and registry name a job differently, so a script
- * or a resemblance has to do at times; but a run that names one job is no other's.
+ * Tells whose run one is. Feed and registry name a job differently, so a script or a resemblance
+ * has to do at times; but a run that names one job is no other's.
  */
-export function findRunOwners(
+export function createOwnerFinder(
   { site }: EngineFrame,
   items: readonly ScheduleItem[],
-  runs: readonly Run[],
-): Map<string, Owners> {
+): (run: RunNames, mayResemble: (job: number) => boolean) => Owners {
   const prefixes = site.launchdLabelPrefixes.filter((prefix) => typeof prefix === 'string')
   const slug = (name: string) => jobSlug(name, prefixes)
   const jobs = items.map((item) => {
     const name = slug(item.name)
     const others = [withoutAgentPrefix(name), ...scriptNames(item.purpose).map(slug)]
-    return { item, name, all: distinct([name, ...others]), purpose: slug(item.purpose) }
+    return { name, all: distinct([name, ...others]), purpose: slug(item.purpose) }
   })
-  const byName = new Map<string, ScheduleItem[]>()
-  const byAnyName = new Map<string, ScheduleItem[]>()
-  for (const { item, name, all } of jobs) {
-    byName.set(name, [...(byName.get(name) ?? []), item])
-    for (const own of all) byAnyName.set(own, [...(byAnyName.get(own) ?? []), item])
-  }
+  const byName = groupByName(jobs.map(({ name }) => [name]))
+  const byAnyName = groupByName(jobs.map(({ all }) => all))
+  const jobsOf = (known: ReadonlyMap<string, number[]>, names: string[]) => [
+    ...new Set(names.flatMap((name) => known.get(name) ?? [])),
+  ]
 
-  const owners = new Map<string, Owners>()
-  const certain = new Set<ScheduleItem>()
-  const unclaimed: { key: string; slugs: string[] }[] = []
-  for (const { key, names } of runs) {
-    const slugs = names.map(slug)
-    const itemsOf = (known: ReadonlyMap<string, ScheduleItem[]>, names: string[]) => [
-      ...new Set(distinct(names).flatMap((name) => known.get(name) ?? [])),
-    ]
-    const named = itemsOf(byName, slugs.slice(0, 2))
-    const found = named.length > 0 ? named : itemsOf(byAnyName, slugs)
-    if (found.length === 0) unclaimed.push({ key, slugs: distinct(slugs) })
-    else owners.set(key, { items: found, isGuess: false })
-    for (const item of found) certain.add(item)
-  }
-
-  const unknown = jobs.filter(({ item }) => !certain.has(item))
-  for (const { key, slugs } of unclaimed) {
-    const alike = unknown.filter(({ all, purpose }) =>
-      slugs.some(
+  return ({ labels, commands }, mayResemble) => {
+    const labelSlugs = distinct(labels.map(slug))
+    const named = jobsOf(byName, labelSlugs)
+    if (named.length > 0) return { jobs: named, isGuess: false }
+    const slugs = distinct([...labelSlugs, ...commands.map(slug)])
+    const found = jobsOf(byAnyName, slugs)
+    if (found.length > 0) return { jobs: found, isGuess: false }
+    const alike = [...jobs.keys()].filter((job) => {
+      if (!mayResemble(job)) return false
+      const { all, purpose } = jobs[job]!
+      return slugs.some(
         (other) =>
           purpose.includes(other) || all.some((own) => own.includes(other) || other.includes(own)),
-      ),
-    )
-    owners.set(key, { items: alike.map(({ item }) => item), isGuess: true })
+      )
+    })
+    return { jobs: alike, isGuess: true }
   }
-  return owners
+}
+
+function groupByName(namesOfJobs: string[][]): Map<string, number[]> {
+  const groups = new Map<string, number[]>()
+  for (const [job, names] of namesOfJobs.entries()) {
+    for (const name of names) groups.set(name, [...(groups.get(name) ?? []), job])
+  }
+  return groups
 }
 
 /** Without the namespace that job runners put before a label, as in "ops.jobs.daily-brief". */

@@ -2,7 +2,7 @@ import { appendFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createTestCore } from '../core/test-core.ts'
-import { attachRuns, createRunFeed } from './runs.ts'
+import { createRunReader } from './runs.ts'
 import { buildSchedule } from './schedule.ts'
 
 const FEED = 'orrelin-mind/runtime/kelvo/runs.jsonl'
@@ -17,9 +17,10 @@ function createFeed(jobs: [name: string, purpose?: string][], feed: string) {
     'AUTOMATIONS.md': ['| Name | Schedule | Purpose |', ...rows].join('\n'),
     [FEED]: feed,
   })
-  const readFeed = createRunFeed(frame)
+  const attachRuns = createRunReader(frame)
   const file = join(frame.coreRoot, FEED)
-  return { file, read: () => attachRuns(frame, buildSchedule(frame, NOW), readFeed(), NOW) }
+  const registry = join(frame.coreRoot, 'AUTOMATIONS.md')
+  return { file, registry, read: () => attachRuns(buildSchedule(frame, NOW), NOW) }
 }
 
 test('a run that names one job is no other’s, however alike they are called', () => {
@@ -60,6 +61,19 @@ test('a busy job hides no other’s last run, and an interval counts from it', (
   const passed = items[1]!.nextFireMs! - items[1]!.lastRun!.tMs
   expect([passed % (90 * 60_000), items[1]!.nextFireMs! > NOW.getTime()]).toEqual([0, true])
   expect([events.length, events[0]?.tMs]).toEqual([80, items[0]?.lastRun?.tMs])
+})
+
+test('a job listed later finds its last run, and a run from a wrong clock gives way', () => {
+  const late = JSON.stringify({ ts: '2060-01-01T00:00:00Z', label: 'sync', rc: 0 })
+  const { read, registry } = createFeed(
+    [['Probe']],
+    `${late}\n${run(1, 'sync', { rc: 1 })}${run(2, 'sync', { rc: 2 })}${run(3, 'probe')}`,
+  )
+  expect(read().events.map(({ tMs }) => tMs < NOW.getTime())).toEqual([true, true, true, false])
+  appendFileSync(registry, '\n| Sync | 07:00 daily | |')
+  const { items, events } = read()
+  expect(items.map(({ lastRun }) => lastRun?.rc)).toEqual([0, 2])
+  expect(events[1]?.jobs).toEqual(['Sync'])
 })
 
 test('the feed may grow by pieces of lines, be rotated, shortened and rewritten', () => {
