@@ -37,14 +37,17 @@ export async function computeEnginePayload(
   }
 }
 
-/** The newest of each job's logs, newest first: those of one job differ by date or number. */
+/**
+ * The newest of each job's logs, newest first. Those of one job differ by a date or another long
+ * number; a short one may tell jobs apart.
+ */
 function readLogs(coreRoot: string): LogFileEntry[] {
   const files = listFiles(join(coreRoot, 'logs'), 2, ['node_modules', '.git'])
   const logs = files.filter((file) => /\.(?:log|txt|jsonl)$/i.test(file))
   const newest = new Map<string, LogFileEntry>()
   for (const { path, updatedMs, size } of newestFiles(logs, logs.length)) {
     const rel = visibleSigns(relative(coreRoot, path))
-    const job = rel.replace(/\d+/g, '')
+    const job = rel.replace(/\d{4,}(?:[-_.T]?\d+)*/g, '')
     if (newest.has(job)) continue
     newest.set(job, { path, rel, name: visibleSigns(basename(path)), updatedMs, size })
   }
