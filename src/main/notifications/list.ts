@@ -30,6 +30,8 @@ interface Source {
   lines: string[]
   /** Lines that must outlast the others. */
   needed: Set<string>
+  /** The newest, and the questions among the older ones. The newest first. */
+  entries: Entry[]
   decisions: Decisions
   readApproval(row: FeedRow): Record<string, unknown> | null
 }
@@ -46,24 +48,32 @@ export function createNotificationList() {
   const readers = new Map<string, () => Decisions>()
   const readApproval = createApprovalReader()
 
-  function readSource(feed: Feed): Source {
+  function readSource(feed: Feed, count: number): Source {
     const { file, root, resolutionsFile, approvalsFolder } = feed
     const readDecisions = readers.get(resolutionsFile) ?? createDecisionReader(resolutionsFile)
     readers.set(resolutionsFile, readDecisions)
     const approvals =
       approvalsFolder && isInsideReal(approvalsFolder, root) ? approvalsFolder : null
-    return {
+    const source: Source = {
       feed,
       lines: readLastLines(file, Number.POSITIVE_INFINITY),
       needed: new Set(),
+      entries: [],
       decisions: isInsideReal(resolutionsFile, root) ? readDecisions() : noDecisions(),
       readApproval: ({ approvalId }) =>
         approvalId && approvals ? readApproval(approvals, approvalId) : null,
     }
+    source.entries = readEntries(source, count)
+    return source
   }
 
-  return (feeds: readonly Feed[], limit: unknown) =>
-    mergeSources(feeds.map(readSource), boundedCount(limit, DEFAULT_LIMIT, MAX_LIMIT))
+  return (feeds: readonly Feed[], limit: unknown) => {
+    const count = boundedCount(limit, DEFAULT_LIMIT, MAX_LIMIT)
+    return mergeSources(
+      feeds.map((feed) => readSource(feed, count)),
+      count,
+    )
+  }
 }
 
 const noDecisions = (): Decisions => ({ byId: new Map(), workspaceIds: new Set() })
@@ -97,10 +107,10 @@ function mergeSources(
   count: number,
 ): { items: NotificationItem[]; total: number } {
   const entries = sources
-    .flatMap((source) => readEntries(source, count))
+    .flatMap((source) => source.entries)
     .sort((a, b) => compareText(timeOf(b.row), timeOf(a.row)))
   const items = entries.flatMap((entry, index) => {
-    const resolution = findDecision(entry, sources, entries)
+    const resolution = findDecision(entry, sources)
     if (resolution && index >= count) return []
     const item = describeItem(entry, resolution)
     const isPending = isApprovalPending(item)
@@ -113,7 +123,6 @@ function mergeSources(
   return { items, total: sources.reduce((sum, { lines }) => sum + lines.length, 0) }
 }
 
-/** The newest rows, and the questions among the older ones. The newest first. */
 function readEntries(source: Source, count: number): Entry[] {
   const { feed, lines } = source
   return lines
@@ -129,11 +138,7 @@ function readEntries(source: Source, count: number): Entry[] {
  * Any folder may hold a decision on any id. It must not take a question from the operator that
  * asks for something else.
  */
-function findDecision(
-  entry: Entry,
-  sources: readonly Source[],
-  entries: readonly Entry[],
-): NotificationResolution | null {
+function findDecision(entry: Entry, sources: readonly Source[]): NotificationResolution | null {
   const { source, row, id } = entry
   const own = source.decisions.byId.get(id) ?? findFormerDecision(entry)
   if (own) return own
@@ -141,9 +146,8 @@ function findDecision(
     const decision = other.decisions.byId.get(id)
     if (!decision) continue
     if (!row.requiresApproval && !row.approvalId) return decision
-    const decided = entries.find(
+    const decided = other.entries.find(
       (candidate) =>
-        candidate.source === other &&
         candidate.id === id &&
         asksTheSame(
           { row: candidate.row, approval: other.readApproval(candidate.row) },

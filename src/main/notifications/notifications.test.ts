@@ -115,9 +115,13 @@ describe('the inbox', () => {
     expect([list(0).length, list(1000).length, list('x').length]).toEqual([200, 500, 200])
     expect(readFileSync(feed, 'utf8').split('\n')).toHaveLength(1002)
     write(feed, ...rows)
+    // A row that somebody is still writing, as far as the middle of a character.
+    const last = Buffer.from('{"id":"é"}')
+    appendFileSync(feed, last.subarray(0, 8))
     list()
-    const kept = readFileSync(feed, 'utf8').trimEnd().split('\n')
-    expect([kept.length, kept[0]]).toEqual([500, '{"id":"501"}'])
+    appendFileSync(feed, last.subarray(8))
+    const kept = readFileSync(feed, 'utf8').split('\n')
+    expect([kept.length, kept[0], kept.at(-1)]).toEqual([501, '{"id":"501"}', '{"id":"é"}'])
   })
 
   it('keeps what waits for the operator, in view and on disk, however old', () => {

@@ -4,6 +4,7 @@ import { withRegularFile } from '../application/regular-files.ts'
 
 const MAX_LINES = 1000
 const KEPT_LINES = 500
+const LINE_FEED = 0x0a
 
 /**
  * The programs that write feeds never shorten them, so reading does. Of the lines that were read,
@@ -19,13 +20,16 @@ export function rotateJsonlFeedIfOversize(
   const dropped = new Set(settled)
   try {
     withRegularFile(file, constants.O_RDONLY, (descriptor) => {
-      const current = readFileSync(descriptor, 'utf8').split(/\r?\n/).filter(Boolean)
+      const bytes = readFileSync(descriptor)
+      // Behind the last line feed somebody may still be writing.
+      const end = bytes.lastIndexOf(LINE_FEED) + 1
+      const current = bytes.toString('utf8', 0, end).split(/\r?\n/).filter(Boolean)
       const kept = current.filter(
         (line, index) => index >= current.length - KEPT_LINES || !dropped.has(line),
       )
       writeFileAtomically(file, `${kept.join('\n')}\n`)
       // Goes on where it ended: what was appended meanwhile went to the file that is no more.
-      appendFileSync(file, readFileSync(descriptor))
+      appendFileSync(file, Buffer.concat([bytes.subarray(end), readFileSync(descriptor)]))
     })
   } catch {
     // The feed stays as it is and is read all the same.

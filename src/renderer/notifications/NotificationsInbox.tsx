@@ -11,6 +11,9 @@ import { NotificationRow } from './NotificationRow.tsx'
 import styles from './NotificationsInbox.module.css'
 import { useInbox } from './use-inbox.ts'
 
+/** A program that asks again and again leaves thousands, too many to be drawn. */
+const QUESTIONS_AT_ONCE = 100
+
 type Inbox = ReturnType<typeof useInbox>
 
 /** The view of the inbox. */
@@ -57,6 +60,7 @@ function InboxActions({ inbox }: { inbox: Inbox }) {
 function InboxLists({ inbox }: { inbox: Inbox }) {
   const { needsYou, activity, error, refusal } = inbox
   const [showsAll, setShowsAll] = useState(false)
+  const [questionCount, setQuestionCount] = useState(QUESTIONS_AT_ONCE)
   const shown = showsAll ? activity : activity.slice(0, ACTIVITY_PREVIEW_LIMIT)
   const rowProps = { decisions: inbox.decisions, isUnread: inbox.isUnread, onDecide: inbox.decide }
   const lists = useRef<HTMLDivElement>(null)
@@ -79,10 +83,18 @@ function InboxLists({ inbox }: { inbox: Inbox }) {
         <section aria-label="Needs you" className={styles.section}>
           <h2>Needs you · {needsYou.length}</h2>
           <ul>
-            {needsYou.map((entry) => (
+            {needsYou.slice(0, questionCount).map((entry) => (
               <NotificationRow key={entry.key} entry={entry} {...rowProps} />
             ))}
           </ul>
+          {needsYou.length > questionCount && (
+            <Button
+              look="quiet"
+              onClick={() => setQuestionCount(questionCount + QUESTIONS_AT_ONCE)}
+            >
+              Show more ({needsYou.length - questionCount} left)
+            </Button>
+          )}
         </section>
       )}
       {activity.length > 0 && (
