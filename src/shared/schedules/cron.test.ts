@@ -51,9 +51,14 @@ test.each([
   )
 })
 
-test('moves on within an hour that a clock change repeats', () => {
+test.each([
+  // At 6:00 UTC clocks went back from 2:00 to 1:00.
+  ['15 1 * * *', '2011-11-06T05:15:00Z', '2011-11-07T06:15:00Z'],
+  ['15 1 * * *', '2011-11-06T06:15:00Z', '2011-11-07T06:15:00Z'],
+  ['*/15 * * * *', '2011-11-06T05:45:00Z', '2011-11-06T06:00:00Z'],
+  ['*/15 * * * *', '2011-11-06T06:15:00Z', '2011-11-06T06:30:00Z'],
+])('%s after %s, where a clock change repeats an hour, fires at %s', (cron, from, expected) => {
   vi.stubEnv('TZ', 'America/New_York')
   onTestFinished(() => void vi.unstubAllEnvs())
-  const secondPass = new Date('2011-11-06T06:15:00Z')
-  expect(nextCronFire('15 1 * * *', secondPass)).toEqual(new Date('2011-11-07T06:15:00Z'))
+  expect(nextCronFire(cron, new Date(from))).toEqual(new Date(expected))
 })

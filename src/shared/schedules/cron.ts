@@ -30,6 +30,8 @@ interface CronFields {
   minutes: number[]
   hours: number[]
   months: number[]
+  /** At a certain time of day, which comes once, even in an hour that a clock change repeats. */
+  isOnceADay: boolean
   matchesDay(time: Date): boolean
 }
 
@@ -52,6 +54,7 @@ function readCron(expression: string): CronFields | null {
     minutes,
     hours,
     months,
+    isOnceADay: !minute.includes('*') && !hour.includes('*'),
     // With both restricted, cron fires on the days of either.
     matchesDay: (time) =>
       monthRestricted && weekRestricted
@@ -85,11 +88,18 @@ function nextFire(cron: CronFields, from: Date): Date | null {
     else if (!cron.matchesDay(time)) time = new Date(year, month, day + 1)
     else if (!cron.hours.includes(time.getHours())) {
       time = new Date(year, month, day, time.getHours() + 1)
-    } else if (!cron.minutes.includes(time.getMinutes()))
+    } else if (!cron.minutes.includes(time.getMinutes()) || (cron.isOnceADay && isRepeated(time))) {
       time = new Date(time.getTime() + MINUTE_MS)
-    else return time
+    } else return time
   }
   return null
+}
+
+/** Whether the clocks have shown this minute before. Local fields name its first pass. */
+function isRepeated(time: Date): boolean {
+  const [year, month, day] = [time.getFullYear(), time.getMonth(), time.getDate()]
+  const first = new Date(year, month, day, time.getHours(), time.getMinutes())
+  return first.getTime() < time.getTime()
 }
 
 const LOOK_BACKS_MS = [3 * 3_600_000, 26 * 3_600_000, 8 * DAY_MS]
