@@ -60,7 +60,7 @@ export function composeApp(startup: StartUp, host: Host) {
   const state = createStateFiles(startup.USER_DATA)
   const pageState = createPageState(app)
   const workspaces = createWorkspaces(app)
-  const files = createFiles(app, workspaces)
+  const files = createFiles(app, workspaces, pageState.unsavedEdits)
   const terminals = createTerminals(app, workspaces)
 
   let quit: Quit

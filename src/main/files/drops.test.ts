@@ -112,7 +112,8 @@ test.skipIf(!existsSync(OTHER_DRIVE))(
         mayEnter: () => false,
         confirmOverwrite: async () => true,
         moveToTrash: async () => {},
-        onMoved: () => {},
+        unsavedIn: async () => [],
+        onMoved: async () => {},
       })
     const written = new Map<string, string>()
     let isMoving = true
@@ -150,7 +151,7 @@ test('names as long as they can be are moved and saved too', async () => {
 })
 
 test('drops that would lose something are refused', async () => {
-  const { core, outside, workspaces, handlers, pushed, desk, asked } = createTestDesk({
+  const { core, outside, workspaces, handlers, pushed, unsaved, desk, asked } = createTestDesk({
     'folder/sub/a': 'a',
     'folder/shop/x': '',
     'shop/y': '',
@@ -158,6 +159,8 @@ test('drops that would lose something are refused', async () => {
     'photos/notes': 'kept',
     'photos/photos/a': '',
     'photos/trip/photos/a': '',
+    'drafts/plan': '',
+    'old/drafts/plan': '',
     'clients/acme/x': '',
     'old/clients/x': '',
   })
@@ -180,6 +183,11 @@ test('drops that would lose something are refused', async () => {
     reason(`${held} moved`),
   )
   expect(await drop(join(core, 'old/clients'), core)).toMatchObject(reason(`${held} replaced`))
+  // Of one that is gone nothing could be saved.
+  for (const name of ['gone', 'plan']) unsaved.add(join(core, 'drafts', name))
+  expect(await drop(join(core, 'old/drafts'), core)).toMatchObject(
+    reason('it would replace unsaved changes to "plan". Save or discard them first.'),
+  )
   expect(await drop(join(core, 'b'), outside)).toEqual({
     ok: false,
     error: 'Path is outside approved roots',

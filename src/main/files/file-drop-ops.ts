@@ -3,7 +3,7 @@ import { type BigIntStats, existsSync, lstatSync, renameSync } from 'node:fs'
 import { cp, lstat, open, readdir, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { dequal } from 'dequal'
-import type { DropItemResult } from '../../shared/files/types.ts'
+import type { DropItemResult, ItemMoved } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { isFolder } from '../application/files.ts'
 import type { ApprovedRoot } from '../application/startup.ts'
@@ -23,8 +23,10 @@ interface DropRules {
   confirmOverwrite: (target: string) => Promise<boolean>
   /** Fails where there is none. */
   moveToTrash: (path: string) => Promise<void>
+  /** Paths of files there with edits that nobody saved. */
+  unsavedIn: (path: string) => Promise<string[]>
   /** Told at once: the next source may wait for an answer of the operator. */
-  onMoved: (from: string, to: string) => void
+  onMoved: (move: ItemMoved) => Promise<void>
 }
 
 /**
@@ -69,6 +71,12 @@ async function dropOne(src: string, folder: string, rules: DropRules): Promise<D
     if (internal && holds(source, connected)) throw new Error(heldBack(source, connected, 'moved'))
     if (holds(target, connected)) throw new Error(heldBack(target, connected, 'replaced'))
   }
+  const unsaved = (await rules.unsavedIn(target)).find((path) => existsSync(path))
+  if (unsaved) {
+    throw new Error(
+      `it would replace unsaved changes to "${basename(unsaved)}". Save or discard them first.`,
+    )
+  }
   return insideFolder(folder, guard, async (to) => {
     const place = join(to, basename(target))
     if ((await exists(place)) && !(await rules.confirmOverwrite(target))) {
@@ -79,7 +87,9 @@ async function dropOne(src: string, folder: string, rules: DropRules): Promise<D
           moveInto(join(from, basename(source)), place),
         )
       : { former: await copyInto(source, place), isTaken: false }
-    if (isTaken) for (const from of new Set([resolve(src), source])) rules.onMoved(from, target)
+    if (isTaken) {
+      for (const from of new Set([resolve(src), source])) await rules.onMoved({ from, to: target })
+    }
     const keptAs = former && (await discard(join(folder, former), rules))
     const placed = { src, target, ...(keptAs && { keptAs }) }
     return isTaken ? { ...placed, from: source, status: 'moved' } : { ...placed, status: 'copied' }

@@ -5,7 +5,7 @@ import { siteConfig } from '../application/site-config.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { createCoreCommits } from './core-commits.ts'
 import { createOpeners } from './desktop-openers.ts'
-import { createDrops } from './drops.ts'
+import { createDrops, type UnsavedEdits } from './drops.ts'
 import { createEntries } from './file-entries.ts'
 import { createGitDecorations } from './git-decorations.ts'
 import { fileHandlers } from './handlers.ts'
@@ -20,7 +20,7 @@ import { createWorkspaceMap } from './workspace-map.ts'
 import { createWorkspaceFileResolver } from './workspace-paths.ts'
 import { createWorkspaceWatchers } from './workspace-watchers.ts'
 
-export function createFiles(app: App, workspaces: Workspaces) {
+export function createFiles(app: App, workspaces: Workspaces, unsavedEdits: UnsavedEdits) {
   const { startup } = app
   const git = createGitDecorations()
   const entries = createEntries(startup, git)
@@ -66,7 +66,7 @@ export function createFiles(app: App, workspaces: Workspaces) {
     }),
     watchers,
     notes: createQuickNotes({ startup, workspaces }),
-    drop: createDrops({ app, workspaces, noteChange: git.noteChange }),
+    drop: createDrops({ app, workspaces, unsavedEdits, noteChange: git.noteChange }),
     commitCore: commits.commitCore,
   }
   return {

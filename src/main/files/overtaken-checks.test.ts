@@ -65,7 +65,8 @@ test.each([
       return true
     },
     moveToTrash: async () => {},
-    onMoved() {},
+    unsavedIn: async () => [],
+    async onMoved() {},
   })
   expect(results).toMatchObject([result])
   expectUntouched()

@@ -5,6 +5,7 @@ import type { CommandLogRow } from '../../shared/application/command-log.ts'
 import type { App } from '../application/app.ts'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { createWorkspaces } from '../workspaces/index.ts'
+import { isInside } from '../workspaces/path-boundary.ts'
 import { createFiles } from './index.ts'
 
 export const PAGE = {} as Page
@@ -31,6 +32,7 @@ export function createTestDesk(
   const log: Partial<CommandLogRow>[] = []
   const pushed: { channel: string; payload: unknown }[] = []
   const dropped = new Set<string>()
+  const unsaved = new Set<string>()
   const desk = { answer: 0, hasTrash: true }
   const app = {
     startup: {
@@ -66,7 +68,10 @@ export function createTestDesk(
     appendCommandLog: (row: Partial<CommandLogRow>) => log.push(row),
   } as unknown as App
   const workspaces = createWorkspaces(app)
-  const { handlers, ...files } = createFiles(app, workspaces)
+  const { handlers, ...files } = createFiles(app, workspaces, {
+    pathsIn: async (path) => [...unsaved].filter((edited) => isInside(edited, path)),
+    followMove: async () => {},
+  })
   return {
     core,
     outside,
@@ -79,6 +84,7 @@ export function createTestDesk(
     log,
     pushed,
     dropped,
+    unsaved,
     desk,
   }
 }

@@ -6,6 +6,7 @@ import type { App } from '../application/app.ts'
 import type { HandlersOf } from '../application/handlers.ts'
 import { createKeptFiles, KEY_LIMIT } from './kept-files.ts'
 import { createKeptTexts } from './kept-texts.ts'
+import { createUnsavedEdits } from './unsaved-edits.ts'
 
 /** Far more than an operator leaves unsaved; a page gone wild must not fill the disk. */
 const LIMITS = { count: 3000, textLength: 32_000_000, totalLength: 256_000_000 }
@@ -32,7 +33,7 @@ export function createPageState(app: App) {
       return text
     },
   }
-  return { handlers, stop: texts.stop }
+  return { handlers, stop: texts.stop, unsavedEdits: createUnsavedEdits(texts) }
 }
 
 function checkedKey(key: unknown): string {

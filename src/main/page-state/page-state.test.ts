@@ -5,6 +5,7 @@ import type { PageStateChange } from '../../shared/page-state/types.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
 import { createKeptFiles } from './kept-files.ts'
 import { createKeptTexts } from './kept-texts.ts'
+import { createUnsavedEdits } from './unsaved-edits.ts'
 
 const LIMITS = { count: 2, textLength: 20, totalLength: 30 }
 const LAYOUT = 'orrelin-os.layout.v1'
@@ -39,6 +40,22 @@ test('the next app finds every text, in private files whose names tell nothing',
 
   await next.change(EDIT, null)
   expect(await open(folder).list()).toMatchObject({ items: [] })
+})
+
+test('an unsaved edit follows its file, unless an editor was faster', async () => {
+  const texts = open(temporaryFolder())
+  const edits = createUnsavedEdits(texts)
+  await texts.change(EDIT, whole('my words'))
+  await edits.followMove({ from: '/bus', to: '/elsewhere' })
+  expect(await edits.pathsIn('/business')).toEqual(['/business/plan.md'])
+
+  await edits.followMove({ from: '/business', to: '/old/business' })
+  expect(await edits.pathsIn('/')).toEqual(['/old/business/plan.md'])
+  expect(await texts.read('orrelin-os.unsaved-edit.v1:/old/business/plan.md')).toBe('my words')
+
+  await texts.change(EDIT, whole('newer'))
+  await edits.followMove({ from: '/old/business', to: '/business' })
+  expect(await texts.read(EDIT)).toBe('newer')
 })
 
 test('a difference from a text that another window replaced is refused', async () => {

@@ -1,10 +1,8 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react'
+import { UNSAVED_EDITS as KEY } from '../../shared/page-state/types.ts'
 import { applyDifference, difference } from '../../shared/text-difference.ts'
 import { pageState } from '../page-state.ts'
 import type { UnsavedEdit } from './file-session.ts'
-
-/** Edits nobody saved outlive their tab when the operator didn't close it: a reload, a quit or a crash. */
-const KEY = 'orrelin-os.unsaved-edit.v1:'
 
 export function hasUnsavedEdit(path: string): boolean {
   return pageState.has(KEY + path)

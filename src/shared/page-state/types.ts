@@ -25,7 +25,11 @@ export interface SharedText {
   text: string | null
 }
 
-const UNSAVED_EDITS = 'orrelin-os.unsaved-edit.v1:'
+/**
+ * Before a file's path. Such edits outlive their tab when the operator didn't close it: a reload, a
+ * quit or a crash.
+ */
+export const UNSAVED_EDITS = 'orrelin-os.unsaved-edit.v1:'
 const CONVERSATIONS = 'orrelin.chat.v1.'
 
 const ITEMS = [

@@ -1,0 +1,35 @@
+import { randomUUID } from 'node:crypto'
+import type { ItemMoved } from '../../shared/files/types.ts'
+import { isUnsavedEdit, UNSAVED_EDITS } from '../../shared/page-state/types.ts'
+import { isInside } from '../workspaces/path-boundary.ts'
+import type { createKeptTexts } from './kept-texts.ts'
+
+/** What pages keep of files that were edited and not saved, for whoever moves those files. */
+export function createUnsavedEdits(texts: ReturnType<typeof createKeptTexts>) {
+  async function pathsIn(folder: string): Promise<string[]> {
+    const { items } = await texts.list()
+    return items
+      .filter(isUnsavedEdit)
+      .map((key) => key.slice(UNSAVED_EDITS.length))
+      .filter((path) => isInside(path, folder))
+  }
+
+  return {
+    /** A file counts as inside itself. */
+    pathsIn,
+    /** The editors that are open do so by themselves; an edit may have outlived its window. */
+    async followMove({ from, to }: ItemMoved): Promise<void> {
+      for (const path of await pathsIn(from)) {
+        const former = `${UNSAVED_EDITS}${path}`
+        const key = `${UNSAVED_EDITS}${to}${path.slice(from.length)}`
+        const insert = await texts.read(former)
+        if (insert === null || (await texts.read(key)) !== null) continue
+        const whole = { id: randomUUID(), after: null, from: 0, to: 0, insert }
+        const { ok } = await texts.change(key, whole)
+        if (ok) await texts.change(former, null)
+      }
+    },
+  }
+}
+
+export type UnsavedEdits = ReturnType<typeof createUnsavedEdits>
