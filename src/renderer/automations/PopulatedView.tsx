@@ -62,7 +62,7 @@ function Lead({ isAudited, hasDrafts }: { isAudited: boolean; hasDrafts: boolean
       {isAudited ? (
         <>
           {' '}
-          (audited <code>inventory.json</code> — the same numbers as the Agents tab)
+          (audited <code>inventory.json</code> — the same jobs as the Agents tab)
         </>
       ) : (
         <>

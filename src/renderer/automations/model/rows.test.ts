@@ -69,6 +69,7 @@ test('times of one job are one row, other jobs never share an element', () => {
 test.each([
   [{ coreStatus: 'dead' }, 'failed'],
   [{ coreStatus: 'live', nextFireMs: null }, 'active'],
+  [{ coreStatus: 'live', lastRun: FAILED }, 'failed'],
   [{ coreStatus: 'unknown' }, 'unscheduled'],
   [{ lastRun: FAILED }, 'failed'],
   [{ lastRun: { ...FAILED, rc: null } }, 'active'],

@@ -131,12 +131,11 @@ export function slugifyAutomationRowId(text: string): string {
   return hyphenate(text) || 'row'
 }
 
-/** What the Core's audit found out goes before what the schedule promises. */
+/** What the Core's audit found out goes before what the schedule promises, but hides no failure. */
 export function deriveAutomationStatus(item: ScheduleItem): AutomationStatus {
+  if (item.coreStatus === 'dead' || hasFailed(item.lastRun)) return 'failed'
   if (item.coreStatus === 'live') return 'active'
-  if (item.coreStatus === 'dead') return 'failed'
   if (item.coreStatus === 'unknown') return 'unscheduled'
-  if (hasFailed(item.lastRun)) return 'failed'
   if (item.kind === 'manual') return 'manual'
   return item.nextFireMs ? 'active' : 'unscheduled'
 }
