@@ -135,6 +135,10 @@ test('a folder brings its jobs along as drafts, which keys create and Escape lea
   await page.keyboard.press('n')
   await page.getByRole('dialog', { name: 'New automation' }).waitFor()
   await page.keyboard.type('An idea')
+  // A dialog whose screen goes behind another would take no press, and hold the whole page.
+  await openView(page, 'Settings')
+  await page.getByRole('tab', { name: 'Automations' }).click()
+  await page.getByRole('textbox', { name: 'Name' }).focus()
   await page.keyboard.press('Control+Enter')
   const details = page.getByRole('region', { name: 'An idea details' })
   await details.getByRole('button', { name: 'Delete' }).click()

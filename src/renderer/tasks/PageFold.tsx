@@ -1,7 +1,7 @@
 import { type ReactNode, useContext, useState } from 'react'
 import { pageState } from '../page-state.ts'
 import { classNames } from '../widgets/class-names.ts'
-import { PanelSeenContext } from '../workbench/panel-seen.ts'
+import { PanelSeenContext } from '../widgets/panel-seen.ts'
 import { useStoredText } from '../workbench/stored-record.ts'
 import styles from './PageFold.module.css'
 

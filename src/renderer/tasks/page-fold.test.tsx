@@ -2,7 +2,7 @@
 import { act, useContext, useEffect } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { PanelSeenContext } from '../workbench/panel-seen.ts'
+import { PanelSeenContext } from '../widgets/panel-seen.ts'
 import { PageFold } from './PageFold.tsx'
 
 const life: string[] = []

@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { PanelSeenContext } from './panel-seen.ts'
+import { PanelSeenContext } from '../widgets/panel-seen.ts'
 import { createStore, useStore } from './store.ts'
 
 const store = createStore({ files: ['a'], other: 0 })

@@ -1,6 +1,6 @@
 import { dequal } from 'dequal'
 import { useContext, useRef, useSyncExternalStore } from 'react'
-import { PanelSeenContext } from './panel-seen.ts'
+import { PanelSeenContext } from '../widgets/panel-seen.ts'
 
 /** State that lives beside the component tree, so that actions always read what is true now. */
 export interface Store<State extends object> {

@@ -1,5 +1,5 @@
 import { useContext, useEffect, useState } from 'react'
-import { PanelSeenContext } from './panel-seen.ts'
+import { PanelSeenContext } from '../widgets/panel-seen.ts'
 
 /** The time, moving on in steps as long as the panel is seen. */
 export function useNow(stepMs: number): number {

@@ -2,7 +2,7 @@
 import { act, type ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { PanelSeenContext } from './panel-seen.ts'
+import { PanelSeenContext } from '../widgets/panel-seen.ts'
 import { refreshRequest, useRequest } from './use-request.ts'
 
 let root: Root

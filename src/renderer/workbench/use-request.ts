@@ -1,6 +1,6 @@
 import { useCallback, useContext, useLayoutEffect, useRef } from 'react'
 import useSWR, { mutate } from 'swr'
-import { PanelSeenContext } from './panel-seen.ts'
+import { PanelSeenContext } from '../widgets/panel-seen.ts'
 
 type Key = string | readonly (string | number)[]
 type Failed = { ok: false; error?: string }
