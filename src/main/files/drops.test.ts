@@ -80,7 +80,7 @@ test('an existing name is replaced whole, and only when the operator says so', a
   desk.answer = 1
   expect(await drop()).toMatchObject({ results: [{ status: 'skipped', reason: 'exists' }] })
   desk.answer = 0
-  expect(await drop()).toMatchObject({ results: [{ status: 'moved' }] })
+  expect(await drop()).toMatchObject({ results: [{ status: 'moved', keptAs: null }] })
   expect(readdirSync(join(core, 'to'))).toEqual(['docs'])
   expect(readdirSync(join(core, 'to/docs'))).toEqual(['b'])
   expect(asked[0]).toMatchObject({ message: '"docs" already exists here.', defaultIndex: 1 })

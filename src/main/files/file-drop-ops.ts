@@ -90,8 +90,11 @@ async function dropOne(src: string, folder: string, rules: DropRules): Promise<D
     if (isTaken) {
       for (const from of new Set([resolve(src), source])) await rules.onMoved({ from, to: target })
     }
-    const keptAs = former && (await discard(join(folder, former), rules))
-    const placed = { src, target, ...(keptAs && { keptAs }) }
+    const placed = {
+      src,
+      target,
+      ...(former && { keptAs: await discard(join(folder, former), rules) }),
+    }
     return isTaken ? { ...placed, from: source, status: 'moved' } : { ...placed, status: 'copied' }
   })
 }

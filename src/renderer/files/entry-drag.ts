@@ -54,18 +54,26 @@ function tellOfDrop(results: readonly DropItemResult[], destination: string, say
   if (!first) return
   const moved = placed.filter(({ status }) => status === 'moved')
   const what = placed.length === 1 ? lastPathSegments(first.target!) : `${placed.length} items`
-  const kept = placed.flatMap(({ keptAs }) => keptAs ?? [])
   say(
     `${moved.length > 0 ? 'Moved' : 'Copied'} ${what} to ${lastPathSegments(destination)}`,
     'ok',
     {
       lastsMs: UNDO_MS,
       ...(moved.length > 0 && { action: { label: 'Undo', run: () => void moveBack(moved, say) } }),
-      ...(kept.length > 0 && {
-        detail: `There is no trash here. What was replaced is now ${new Intl.ListFormat('en').format(kept)}.`,
-      }),
+      detail: whereReplacedIs(placed),
     },
   )
+}
+
+/** Moving back what replaced it doesn't bring it back. */
+function whereReplacedIs(placed: readonly DropItemResult[]): string | undefined {
+  const kept = placed.flatMap(({ keptAs }) => keptAs ?? [])
+  if (kept.length > 0) {
+    return `There is no trash here. What was replaced is now ${new Intl.ListFormat('en').format(kept)}.`
+  }
+  return placed.some(({ keptAs }) => keptAs === null)
+    ? 'What was replaced is in the trash.'
+    : undefined
 }
 
 async function moveBack(moved: readonly DropItemResult[], say: Say): Promise<void> {

@@ -200,8 +200,11 @@ export interface DropItemResult {
    * message else.
    */
   reason?: string
-  /** The name that a replaced item has got beside the target: there was no trash for it. */
-  keptAs?: string
+  /**
+   * Of what was replaced: the name that it has got beside the target, or null when it went to the
+   * trash.
+   */
+  keptAs?: string | null
 }
 
 export type DropResult = Envelope<{ results: DropItemResult[] }, { results: DropItemResult[] }>
