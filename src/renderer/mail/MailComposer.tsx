@@ -1,5 +1,6 @@
 import { Sparkles, X } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { withoutUnseen } from '../../shared/mail/address.ts'
 import { Button, IconButton } from '../widgets/Button.tsx'
 import { MailClaudeMissingNotice, MailFastLaneHint } from './AssistantNotices.tsx'
 import type { MailDraft } from './drafts.ts'
@@ -56,9 +57,21 @@ export function MailComposer(props: MailComposerProps) {
           <X aria-hidden="true" />
         </IconButton>
       </header>
-      <HeaderField label="To" placeholder="ann@example.com" name="to" {...props} />
-      <HeaderField label="Cc" placeholder="optional, comma-separated" name="cc" {...props} />
-      {!isReply && <HeaderField label="Subject" placeholder="Subject" name="subject" {...props} />}
+      <AddressField label="To" placeholder="ann@example.com" name="to" {...props} />
+      <AddressField label="Cc" placeholder="optional, comma-separated" name="cc" {...props} />
+      {!isReply && (
+        <label className={styles.field}>
+          <span>Subject</span>
+          <input
+            type="text"
+            placeholder="Subject"
+            spellCheck={false}
+            autoComplete="off"
+            value={draft.subject}
+            onChange={(event) => onChange({ ...draft, subject: event.target.value })}
+          />
+        </label>
+      )}
       {assist.isAssistants && (
         <p className={styles.tag}>
           <Sparkles aria-hidden="true" /> Oskin draft. Edit before you send.
@@ -102,23 +115,25 @@ export function MailComposer(props: MailComposerProps) {
   )
 }
 
-interface HeaderFieldProps extends Pick<MailComposerProps, 'draft' | 'onChange'> {
+interface AddressFieldProps extends Pick<MailComposerProps, 'draft' | 'onChange'> {
   label: string
   placeholder: string
-  name: 'to' | 'cc' | 'subject'
+  name: 'to' | 'cc'
 }
 
-function HeaderField({ label, placeholder, name, draft, onChange }: HeaderFieldProps) {
+/** Shows everybody who gets the message, on several lines if it must. */
+function AddressField({ label, placeholder, name, draft, onChange }: AddressFieldProps) {
   return (
     <label className={styles.field}>
       <span>{label}</span>
-      <input
-        type="text"
+      <textarea
+        rows={1}
+        aria-label={label}
         placeholder={placeholder}
         spellCheck={false}
         autoComplete="off"
         value={draft[name]}
-        onChange={(event) => onChange({ ...draft, [name]: event.target.value })}
+        onChange={(event) => onChange({ ...draft, [name]: withoutUnseen(event.target.value) })}
       />
     </label>
   )

@@ -1,12 +1,16 @@
 import { record, text } from '../values.ts'
+import { withoutUnseen } from './address.ts'
 
 /** Also guards the name of a thread's file: no other character can reach a path. Never widen it. */
 export const THREAD_ID_RE = /^[A-Za-z0-9_-]{8,64}$/
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what a label may not hold.
 const MAIL_LABEL_RE = /^[^\x00-\x1f\x7f]{1,100}$/
-/** One bare address. Each character has one way to match, so that long senders cost no more. */
+/**
+ * One bare address. Each character has one way to match, so that long senders cost no more. Some servers
+ * decode what begins with "=?", and then deliver to somebody else.
+ */
 const EMAIL_RE =
-  /^(?:[^\s@<>,;"]+|"(?:[^"\\\r\n,]|\\[^\r\n,])+")@[^\s@<>,;"'][^\s@<>,;"'.]*\.[^\s@<>,;"']+$/
+  /^(?!.*=\?)(?:[^\s@<>,;"]+|"(?:[^"\\\r\n,]|\\[^\r\n,])+")@[^\s@<>,;"'][^\s@<>,;"'.]*\.[^\s@<>,;"']+$/
 const MAIL_SUBJECT_MAX = 500
 const MAIL_BODY_MAX = 262_144
 
@@ -76,10 +80,14 @@ function addressLists(fields: Record<string, unknown>) {
 
 function addressList(fields: Record<string, unknown>, name: 'to' | 'cc' | 'bcc'): string {
   const list = fields[name] ?? ''
-  const isValid =
-    typeof list === 'string' && list.split(',').every((address) => EMAIL_RE.test(address.trim()))
+  const isValid = typeof list === 'string' && list.split(',').every(isAddress)
   if (list !== '' && !isValid) throw new Error(`bad-address-list:--${name}`)
   return list as string
+}
+
+function isAddress(written: string): boolean {
+  const address = written.trim()
+  return EMAIL_RE.test(address) && address === withoutUnseen(address)
 }
 
 function body(fields: Record<string, unknown>): string {

@@ -1,10 +1,17 @@
 import { addressParser, type Mailbox } from 'postal-mime'
 
+/** Characters that can't be seen, or that turn around what is seen: an address reads like another one. */
+const UNSEEN = /[\p{C}\p{Default_Ignorable_Code_Point}]/gu
+
+export function withoutUnseen(addresses: string): string {
+  return addresses.replace(UNSEEN, '')
+}
+
 /** Whom a header names: From, To, Reply-To and their like. Names without an address are left out. */
 export function parseAddresses(header: string): Mailbox[] {
-  return addressParser(header, { flatten: true }).filter(
-    (one): one is Mailbox => one.address?.includes('@') === true,
-  )
+  return addressParser(header, { flatten: true })
+    .filter((one): one is Mailbox => one.address?.includes('@') === true)
+    .map(({ name, address }) => ({ name, address: withoutUnseen(address) }))
 }
 
 /** As a header holds it. */
@@ -15,15 +22,14 @@ export function writtenAddress({ name, address }: Mailbox): string {
 }
 
 /** What most senders look like. The list asks for the address of each at every key. */
-const PLAIN_SENDER = /^(?:[^"<>(),:;@\\]*<)?([^\s"<>(),:;@\\]+@[^\s"<>(),:;@\\]+)>?$/
+const PLAIN_SENDER = /^(?:[^"<>(),:;@\\]*<)?([\w.!#$%&'*+/=?^`{|}~-]+@[\w.-]+)>?$/
 
 /** Of one person, in small letters; empty when there is none. */
 export function extractEmailAddress(value: string): string {
   const [, plain] = PLAIN_SENDER.exec(value) ?? []
   if (plain) return plain.toLowerCase()
-  // A thread's participants are cut at every comma, also at those between quotes.
-  const isCut = value.split('"').length % 2 === 0
-  const [person] = parseAddresses(isCut ? value.replaceAll('"', '') : value)
+  // An earlier version cut participants at commas within quotes too, and left the end of a name.
+  const [person] = parseAddresses(value.replace(/^[^"<@]*"(?=\s*<[^"]*$)/, ''))
   return person?.address.toLowerCase() ?? ''
 }
 
@@ -53,7 +59,7 @@ export function distinctPeople(participants: readonly string[]): string[] {
   return [...people.values()]
 }
 
-/** Whom a thread is with. The name of "Lee, Ann" counts as two people, of whom one has the address. */
+/** Whom a thread is with. */
 export function firstOtherAddress(participants: unknown, owner: string): string {
   return otherThreadParticipants(participants, owner).map(extractEmailAddress).find(Boolean) ?? ''
 }

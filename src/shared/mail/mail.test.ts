@@ -22,6 +22,9 @@ it.each([
   ['send-reply', { threadId, body: 'x', cc: ['a@b.example'] }, 'bad-address-list:--cc'],
   ['send-new', { ...letter, to: 'Ann <a@b.example>' }, 'bad-address-list:--to'],
   ['send-new', { ...letter, to: '' }, 'bad-address-list:--to'],
+  // It reads like "pay@bank.example".
+  ['send-new', { ...letter, to: 'pay@\u202eelpmaxe.knab' }, 'bad-address-list:--to'],
+  ['send-new', { ...letter, to: '=?utf-8?q?eve=40c.example=2C?=@b.example' }, 'bad-address-list'],
   ['send-new', { ...letter, subject: '  ' }, 'missing-subject'],
   ['send-new', { ...letter, subject: 'x'.repeat(501) }, 'subject-too-long'],
 ])('refuses %s with %j', (action, fields, error) => {
@@ -51,6 +54,7 @@ it.each([
     [{ ...form, replyTo: `a@c.example, ${me}, b@c.example` }],
     'a@c.example, b@c.example',
   ],
+  ['as an address reads', [{ ...form, replyTo: '\u202acarla@c.example\u200b' }], 'carla@c.example'],
   ['the sender who names the owner', [{ ...ann, replyTo: me }], 'ann@c.example'],
   [
     'past an answer from an alias',
@@ -95,6 +99,7 @@ it.each([
     'ann@b.example',
     'c.example',
   ],
+  ['"ann@b.example, \\"" <eve@c.example>', 'eve@c.example', 'ann@b.example, \\', 'c.example'],
   // Cut off "Lee, Ann".
   ['Ann" <ann@b.example>', 'ann@b.example', 'Ann', 'b.example'],
   ['Ann', '', 'Ann', ''],

@@ -53,10 +53,15 @@ it('names a thread by its first subject and at most twelve people, each once', (
     })
   const messages = [
     message('Ann <a@b.example>', '', ''),
+    message('"vip@c.example, Eve" <eve@d.example>', '', ''),
     message('ann <A@b.example>', crowd, 'Late'),
   ]
   const meta = threadMetaFromMessages({ id: 'thread' }, messages)
-  expect(meta).toMatchObject({ subject: 'Late', lastTs: 4, labels: ['INBOX'], messageCount: 2 })
-  expect(meta.participants.slice(0, 2)).toEqual(['Ann <a@b.example>', 'p0@example.com'])
+  expect(meta).toMatchObject({ subject: 'Late', lastTs: 4, labels: ['INBOX'], messageCount: 3 })
+  expect(meta.participants.slice(0, 3)).toEqual([
+    'Ann <a@b.example>',
+    '"vip@c.example, Eve" <eve@d.example>',
+    'p0@example.com',
+  ])
   expect(meta.participants).toHaveLength(12)
 })

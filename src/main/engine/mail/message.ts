@@ -1,3 +1,4 @@
+import { parseAddresses, writtenAddress } from '../../../shared/mail/address.ts'
 import type { MailAttachmentMeta, MailMessage, MailThreadMeta } from '../../../shared/mail/types.ts'
 import { record, text, textList } from '../../../shared/values.ts'
 import { scrubHtml } from './scrub-html.ts'
@@ -131,13 +132,13 @@ export function threadMetaFromMessages(
   }
 }
 
-/** Each as first written. A name that holds a comma counts as two. */
+/** Each as first written. A name may hold commas, and addresses that aren't the sender's. */
 function participantsOf(messages: readonly MailMessage[]): string[] {
   const found = new Map<string, string>()
   for (const { from, to, cc } of messages) {
-    for (const name of [from, to, cc].flatMap((list) => list.split(','))) {
-      const key = name.trim().toLowerCase()
-      if (key && !found.has(key)) found.set(key, name.trim())
+    for (const person of [from, to, cc].flatMap(parseAddresses).map(writtenAddress)) {
+      const key = person.toLowerCase()
+      if (!found.has(key)) found.set(key, person)
       if (found.size === MOST_PARTICIPANTS) return [...found.values()]
     }
   }
