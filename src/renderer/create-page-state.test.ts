@@ -73,6 +73,19 @@ test('a page that goes before it has its answer has sent what came after', async
   expect([state.read('list'), main.kept.get('list')]).toEqual(['a b', 'a b'])
 })
 
+test('what a window removes just after writing it takes nothing along that another writes next', async () => {
+  const main = createMain()
+  const [{ state: one }, { state: other }] = [await openPage(main), await openPage(main)]
+  one.write('draft', 'question')
+  vi.advanceTimersByTime(0)
+  one.remove('draft')
+  one.flush('draft')
+  await vi.advanceTimersByTimeAsync(100)
+  other.write('draft', 'next question')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(main.kept.get('draft')).toBe('next question')
+})
+
 test('a page that goes sends at once what is still to be sent', async () => {
   const { main, state } = await openPage()
   state.write('layout', () => 'two tabs')

@@ -14,7 +14,7 @@ interface Entry {
   changes: TextChange[]
   /** What they come to; undefined until somebody asks. */
   text: string | null | undefined
-  /** On its way to main, with the first `count` changes. */
+  /** Last on its way to main, with the first `count` changes. */
   sending: { text: string | null; count: number } | null
   timer: ReturnType<typeof setTimeout> | undefined
   restsUntil: number
@@ -85,16 +85,19 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
     clearTimeout(entry.timer)
     entry.timer = undefined
     const text = textOf(entry)
+    const { kept, sending: earlier } = entry
     const sending = { text, count: entry.changes.length }
     entry.sending = sending
     entry.restsUntil = performance.now() + REST_MS
     try {
-      const { kept } = entry
-      const now = text === kept ? text : await bridge.changeSharedText(key, kept ?? null, text)
-      entry.sending = null
+      const before = earlier ? earlier.text : (kept ?? null)
+      const isKnown = !earlier && text === kept
+      const now = isKnown ? text : await bridge.changeSharedText(key, before, text)
+      if (entry.sending === sending) entry.sending = null
       if (now === text) {
         entry.kept = now
         entry.changes.splice(0, sending.count)
+        if (entry.sending) entry.sending.count -= sending.count
         removeStored(key)
       } else {
         entry.restsUntil = 0
@@ -102,7 +105,7 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
       }
     } catch (error) {
       console.error('[orrelin-os] A choice could not be kept yet', error)
-      entry.sending = null
+      if (entry.sending === sending) entry.sending = null
       entry.restsUntil = performance.now() + RETRY_DELAY_MS
     }
     if (entry.changes.length > 0) sendSoon(key, entry)
@@ -144,9 +147,8 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
     flush(key: string): void {
       const entry = entries.get(key)
       if (!entry || entry.changes.length === (entry.sending?.count ?? 0)) return
-      // The page may not live to hear the first answer.
-      if (entry.sending) void bridge.changeSharedText(key, entry.sending.text, textOf(entry))
-      else void send(key, entry)
+      // Also behind another: the page may not live to hear that one's answer.
+      void send(key, entry)
     },
     has(key: string): boolean {
       const { kept, changes } = entryOf(key)
