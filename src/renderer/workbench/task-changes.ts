@@ -25,11 +25,20 @@ export interface TaskChangeBase {
   status?: TaskStatus
 }
 
+export type TaskChangeAnswer = TaskBackendResult<{ task: TaskRecord | null }>
+
 /** Asks for a change of the task as it was at that revision. `newer` is what others made of it meanwhile. */
-export type TaskChangeRequest = (
-  ifUpdatedAt: string,
-  newer?: TaskRecord,
-) => Promise<TaskBackendResult<{ task: TaskRecord | null }>>
+type TaskChangeRequest = (ifUpdatedAt: string, newer?: TaskRecord) => Promise<TaskChangeAnswer>
+
+/** That somebody has brought the task to another end than an operator, who saw it unfinished, wants. */
+export function closedMeanwhile(
+  task: TaskRecord | undefined,
+  wanted: TaskStatus | undefined,
+): TaskChangeOutcome | undefined {
+  if (!wanted || !task || !isClosed(task) || task.status === wanted) return
+  const error = `Somebody was faster: “${task.title}” is ${task.status}.`
+  return { ok: false, closed: true, error }
+}
 
 /**
  * Sends a change. When the task has moved on since it was read, it is read again and the change
@@ -49,10 +58,8 @@ export async function sendTaskChange(
         return { ok: false, closed: true, error: 'Not saved: somebody has deleted the task.' }
       }
       if (!read.ok || !read.task) break
-      if (status && isClosed(read.task) && read.task.status !== status) {
-        const { title, status: end } = read.task
-        return { ok: false, closed: true, error: `Somebody was faster: “${title}” is ${end}.` }
-      }
+      const closed = closedMeanwhile(read.task, status)
+      if (closed) return closed
       answer = await request(read.task.updated_at, read.task)
     }
     return answer

@@ -116,22 +116,17 @@ function withLocalRows(
   return isSame ? tasks : merged
 }
 
-export function changesStarted(
+export function changeStarted(
   state: TaskListState,
-  changes: ReadonlyMap<string, LocalChange>,
+  id: string,
+  change: LocalChange,
 ): TaskListState {
-  const inFlight = new Map(state.inFlight)
-  for (const [id, change] of changes) {
-    const { stored, changes: earlier } = inFlight.get(id) ?? {
-      stored: state.tasks.find((task) => task.id === id),
-      changes: [],
-    }
-    inFlight.set(id, { stored, changes: [...earlier, change] })
+  const { stored, changes } = state.inFlight.get(id) ?? {
+    stored: state.tasks.find((task) => task.id === id),
+    changes: [],
   }
-  const tasks = state.tasks.map((task) => {
-    const change = changes.get(task.id)
-    return change ? changed(task, change) : task
-  })
+  const inFlight = new Map(state.inFlight).set(id, { stored, changes: [...changes, change] })
+  const tasks = state.tasks.map((task) => (task.id === id ? changed(task, change) : task))
   return { ...state, mutationError: null, inFlight, tasks }
 }
 

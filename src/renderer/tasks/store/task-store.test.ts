@@ -151,6 +151,21 @@ it('keeps the notes that somebody else wrote since, beside its own', async () =>
   expect(await isSaved).toBe(true)
 })
 
+it('undoes nothing of what the answer to its last change brought from others', async () => {
+  await load(task('a', { notes: 'Call' }), task('b', { status: 'blocked' }))
+  void store.operations.updateTask('a', { notes: 'Call Ines' })
+  void store.operations.updateTask('a', { notes: 'Call Ines today' })
+  await answer('taskUpdate', stored('a', { notes: 'Call Ines\nCalled', updated_at: 'r2' }))
+  const [, patch, options] = await answer('taskUpdate', stored('a'))
+  expect([patch, options]).toEqual([{ notes: 'Call Ines today\nCalled' }, { ifUpdatedAt: 'r2' }])
+
+  void store.operations.updateTask('b', { title: 'B' })
+  const isOpened = store.operations.updateTask('b', { status: 'open' })
+  await answer('taskUpdate', stored('b', { status: 'done', updated_at: 'r2' }))
+  expect(await isOpened).toBe(false)
+  expect(asked('taskUpdate')).toBe(0)
+})
+
 it('completes a task whose revision moved since it was read, and opens it again', async () => {
   await load(task('a'))
   const isDone = store.operations.completeTask(task('a'))

@@ -11,14 +11,15 @@ import { mergeTexts } from '../../../shared/text-difference.ts'
 import { errorMessage } from '../../../shared/values.ts'
 import { createStore } from '../../workbench/store.ts'
 import {
+  closedMeanwhile,
   sendTaskChange,
+  type TaskChangeAnswer,
   type TaskChangeOutcome,
-  type TaskChangeRequest,
 } from '../../workbench/task-changes.ts'
 import type { Say } from '../../workbench/toaster.ts'
 import {
   changeSettled,
-  changesStarted,
+  changeStarted,
   type LocalChange,
   loadAnswered,
   loadFailed,
@@ -47,6 +48,13 @@ export type BatchItem = { id: string } & (
   | { complete: true }
   | { complete?: false; patch: TaskPatch }
 )
+
+/** Asks for a change of a task that the operator has `seen`, as it is `stored` by now. */
+type ChangeRequest = (
+  ifUpdatedAt: string,
+  seen?: TaskRecord,
+  stored?: TaskRecord,
+) => Promise<TaskChangeAnswer>
 
 /** The tasks of a screen: each change shows at once and is taken back when no store accepts it. */
 export function createTaskStore({ bridge, announce, tellChanged }: TaskStoreParts) {
@@ -84,21 +92,23 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
     return turn
   }
 
-  /** The row must have its change already. `revision` is for a task that the list doesn't hold. */
+  /** The row changes at once. `revision` is for a task that the list doesn't hold. */
   function carryOut(
     id: string,
     local: LocalChange,
-    request: TaskChangeRequest,
+    request: ChangeRequest,
     revision = '',
   ): Promise<TaskChangeOutcome> {
+    const seen = taskOf(id)
+    const status = seen && isClosed(seen) ? undefined : local.fields.status
+    apply((before) => changeStarted(before, id, local))
     return inTurn(id, async () => {
-      const before = state.get().inFlight.get(id)?.stored
-      const base = {
-        id,
-        revision: taskOf(id)?.updated_at ?? revision,
-        status: before && isClosed(before) ? undefined : local.fields.status,
-      }
-      const outcome = await sendTaskChange(bridge, base, request)
+      // The answer to the change before this one may have brought what others wrote.
+      const stored = state.get().inFlight.get(id)?.stored
+      const base = { id, revision: stored?.updated_at ?? revision, status }
+      const outcome =
+        closedMeanwhile(stored, status) ??
+        (await sendTaskChange(bridge, base, (at, newer) => request(at, seen, newer ?? stored)))
       apply((before) => changeSettled(before, id, local, outcome))
       return outcome
     })
@@ -121,11 +131,10 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
       ...(tags?.add.length && { tagsAdd: tags.add }),
       ...(tags?.remove.length && { tagsRemove: tags.remove }),
     }
-    return (ifUpdatedAt: string, newer?: TaskRecord) => {
+    return (ifUpdatedAt: string, seen?: TaskRecord, stored?: TaskRecord) => {
       const merged = { ...patch }
-      if (newer && patch.notes !== undefined) {
-        const base = state.get().inFlight.get(id)?.stored?.notes ?? ''
-        merged.notes = mergeTexts(base, newer.notes, patch.notes)
+      if (seen && stored && patch.notes !== undefined) {
+        merged.notes = mergeTexts(seen.notes, stored.notes, patch.notes)
       }
       return bridge.taskUpdate(DEFAULT_TENANT, id, merged, { ifUpdatedAt, ...deltas })
     }
@@ -139,7 +148,6 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
       return false
     }
     const local: LocalChange = { fields: patch, tags }
-    apply((before) => changesStarted(before, new Map([[id, local]])))
     return settle(
       await carryOut(id, local, requestUpdate(id, patch, tags)),
       'Could not update task',
@@ -154,7 +162,6 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
 
   async function completeTask(task: TaskRecord): Promise<boolean> {
     const local = completion()
-    apply((before) => changesStarted(before, new Map([[task.id, local]])))
     const outcome = await carryOut(task.id, local, requestCompletion(task.id), task.updated_at)
     if (outcome.ok) {
       announce(`Done: ${task.title}`, 'ok', {
@@ -186,15 +193,11 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
   async function applyBatch(items: readonly BatchItem[]) {
     if (!items.length) return { okCount: 0, failCount: 0, failedIds: [] }
     const completed = completion()
-    const changes = new Map(
-      items.map((item) => [item.id, item.complete ? completed : { fields: item.patch }]),
-    )
-    apply((before) => changesStarted(before, changes))
     const outcomes = await Promise.all(
       items.map((item) =>
         carryOut(
           item.id,
-          changes.get(item.id)!,
+          item.complete ? completed : { fields: item.patch },
           item.complete ? requestCompletion(item.id) : requestUpdate(item.id, item.patch),
         ),
       ),
