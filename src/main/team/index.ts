@@ -25,6 +25,7 @@ export function createTeam(
   const unsent = keepUnsentMessages(
     join(startup.USER_DATA, 'team-chat-unsent.jsonl'),
     (room, message) => store.postMessage(DEFAULT_TENANT, room, message),
+    systemClock,
   )
   let listener: { stop(): void } | undefined
   let isLive = false
@@ -36,7 +37,6 @@ export function createTeam(
       onMessage: (room) => sendToAllWindows('chat:teamEvent', { room: room || TEAM_ROOM_ID }),
       onStatus(live) {
         isLive = live
-        if (live) void unsent.sendAll().catch(() => {})
         sendToAllWindows('chat:teamStatus', { live })
       },
     })
@@ -48,9 +48,6 @@ export function createTeam(
     listener?.stop()
     isLive = false
   }
-
-  // They go out when the database is heard of, though nobody opens the room.
-  if (!unsent.isEmpty()) hearMessages()
 
   return {
     handlers: {

@@ -14,8 +14,10 @@ import { openDatabase } from '../database/index.ts'
 import { findDatabaseSettings } from '../database/settings.ts'
 import { createLocalTaskStore } from '../tasks/local-tasks.ts'
 import { createSharedTaskStore } from '../tasks/tasks-db.ts'
+import { newMessage } from './chat-messages.ts'
 import { createTeam } from './index.ts'
 import { startMessageListener } from './message-listener.ts'
+import { keepUnsentMessages } from './unsent-messages.ts'
 
 const page = { send: vi.fn() } as unknown as Page
 
@@ -141,6 +143,22 @@ describe('the listener', () => {
     await clock.advance(60_000)
     expect([closed.mock.calls.length, status, listen.mock.calls.length]).toEqual([1, [], 1])
   })
+})
+
+it('sends what is unsent though nobody looks at the room, also after a restart', async () => {
+  const file = join(temporaryFolder({}), 'unsent.jsonl')
+  const send = vi.fn().mockRejectedValue(new Error('refused'))
+  const clock = createManualClock()
+  keepUnsentMessages(file, send, clock).add('team', newMessage({ body: 'Hi' }))
+  await clock.advance(60_000)
+  expect(send.mock.calls.length).toBeGreaterThan(1)
+  expect(existsSync(file)).toBe(true)
+
+  const later = createManualClock()
+  keepUnsentMessages(file, send.mockResolvedValue({}), later)
+  await later.advance(60_000)
+  expect(existsSync(file)).toBe(false)
+  expect(send).toHaveBeenLastCalledWith('team', expect.objectContaining({ body: 'Hi' }))
 })
 
 describe.skipIf(!hasTestDatabase)('with the database of the team (needs PostgreSQL)', () => {

@@ -1,20 +1,25 @@
 import { rmSync } from 'node:fs'
 import type { TeamChatMessage } from '../../shared/team/chat.ts'
 import { record, text } from '../../shared/values.ts'
+import type { Clock } from '../application/clock.ts'
 import { closeToOthers, PRIVATE, writeFileAtomically } from '../application/files.ts'
 import { appendPrivateLine, readLastLines } from '../application/json-lines.ts'
 import { isRefusedStatement } from '../database/index.ts'
 import { normalizeTeamChatRow } from './chat-messages.ts'
+
+const RETRY_MS = 15_000
 
 export type UnsentMessages = ReturnType<typeof keepUnsentMessages>
 
 /**
  * What was said while the team's database was out of reach, until that has it. Nobody knows whether a
  * broken connection has delivered a message, so `send` must deliver one of the same id only once.
+ * They go out whether or not anybody looks at the room.
  */
 export function keepUnsentMessages(
   file: string,
   send: (room: string, message: TeamChatMessage) => Promise<unknown>,
+  clock: Clock,
 ) {
   closeToOthers(file)
   let sending: Promise<void> | undefined
@@ -27,34 +32,46 @@ export function keepUnsentMessages(
     else rmSync(file, { force: true })
   }
 
-  async function sendAll(): Promise<void> {
+  let cancelRetry: (() => void) | undefined
+  function retryLater(): void {
+    cancelRetry?.()
+    cancelRetry = clock.after(RETRY_MS, () => void sendAll().catch(() => {}))
+  }
+
+  async function sendEach(): Promise<void> {
     for (const { room, ...message } of lines().flatMap(readUnsent)) {
       try {
         await send(room, message)
       } catch (error) {
         // One that the database won't have holds up no other.
         if (isRefusedStatement(error)) continue
+        retryLater()
         throw error
       }
       forget(message.id)
     }
   }
 
+  /** The oldest first. Fails while the database is out of reach. */
+  function sendAll(): Promise<void> {
+    sending ??= sendEach().finally(() => {
+      sending = undefined
+    })
+    return sending
+  }
+
+  if (lines().length) retryLater()
   return {
-    add: (room: string, message: TeamChatMessage) => appendPrivateLine(file, { room, ...message }),
-    isEmpty: () => lines().length === 0,
+    sendAll,
+    add(room: string, message: TeamChatMessage): void {
+      appendPrivateLine(file, { room, ...message })
+      retryLater()
+    },
     of: (room: string): TeamChatMessage[] =>
       lines()
         .flatMap(readUnsent)
         .filter((message) => message.room === room)
         .map(({ room: _room, ...message }) => ({ ...message, pendingSync: true })),
-    /** The oldest first. Fails while the database is out of reach. */
-    sendAll(): Promise<void> {
-      sending ??= sendAll().finally(() => {
-        sending = undefined
-      })
-      return sending
-    },
   }
 }
 
