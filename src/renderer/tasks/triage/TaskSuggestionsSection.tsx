@@ -22,6 +22,9 @@ interface TaskSuggestionsSectionProps extends SuggestionActions {
   onRestore: (id: string) => void
 }
 
+/** The next come up as these are decided. */
+const MOST_SHOWN = 10
+
 const SNOOZES: readonly { length: SnoozeLength; label: string }[] = [
   { length: 1, label: '1 day' },
   { length: 3, label: '3 days' },
@@ -36,7 +39,9 @@ export function TaskSuggestionsSection(props: TaskSuggestionsSectionProps) {
   const rows = () => [...section.current!.querySelectorAll<HTMLElement>('[data-suggestion-row]')]
   // The next one takes the place of one that was decided.
   const keptFocus = useKeptFocus(section, () => rows()[lastRow.current] ?? rows().at(-1))
+  const shown = visible.slice(0, MOST_SHOWN)
   const candidates = `${visible.length} candidate${visible.length === 1 ? '' : 's'}`
+  const cut = visible.length > shown.length ? `, the first ${shown.length} here` : ''
   return (
     <section
       ref={section}
@@ -50,10 +55,12 @@ export function TaskSuggestionsSection(props: TaskSuggestionsSectionProps) {
       <header>
         <h2>Suggested from system issues</h2>
         <p className={styles.lead}>
-          {visible.length ? `${candidates} — add, snooze, or dismiss.` : 'No open suggestions.'}
+          {visible.length
+            ? `${candidates}${cut} — add, snooze, or dismiss.`
+            : 'No open suggestions.'}
         </p>
       </header>
-      {visible.map((suggestion) => (
+      {shown.map((suggestion) => (
         <SuggestionRow key={suggestion.id} suggestion={suggestion} {...actions} />
       ))}
       {receipts.map(({ id, title }) => (

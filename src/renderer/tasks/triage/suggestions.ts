@@ -17,19 +17,18 @@ export interface TriageSuggestion {
   due: string | null
 }
 
-const MOST_ISSUES = 12
-const MOST_SIGNALS = 8
-const MOST_VISIBLE = 10
+const SEVERITIES: readonly IssueSeverity[] = ['critical', 'warning', 'info']
 const OWNER = 'Oskin'
 const SNOOZE_END_HOUR = 7
 const DAY_MS = 86_400_000
 
+/** The worst first. */
 export function triageSuggestions(
   snapshot: Pick<SnapshotRecord, 'ops' | 'kelvo'> | null,
   todayKey: string,
 ): TriageSuggestion[] {
   if (!snapshot) return []
-  const issues = snapshot.ops.issues.slice(0, MOST_ISSUES).map(
+  const issues = snapshot.ops.issues.map(
     ({ automation, code, severity, message }): TriageSuggestion => ({
       id: `issue:${automation}:${code}`,
       title: triageTitle(automation),
@@ -42,7 +41,6 @@ export function triageSuggestions(
     }),
   )
   const stale = snapshot.kelvo.freshness
-    .slice(0, MOST_SIGNALS)
     .filter((signal) => signal.stale)
     .map(({ label, note, ageH }): TriageSuggestion => {
       const age = ageH === null ? '' : ` (${ageH.toFixed(1)}h old)`
@@ -57,7 +55,9 @@ export function triageSuggestions(
         due: null,
       }
     })
-  return [...issues, ...stale]
+  return [...issues, ...stale].sort(
+    (a, b) => SEVERITIES.indexOf(a.severity) - SEVERITIES.indexOf(b.severity),
+  )
 }
 
 export interface HiddenSuggestion {
@@ -80,7 +80,7 @@ export function sortSuggestions(
     if (state && isHidden(state, now)) hidden.push({ suggestion, state })
     else visible.push(suggestion)
   }
-  return { visible: visible.slice(0, MOST_VISIBLE), hidden }
+  return { visible, hidden }
 }
 
 function isHidden({ state, at, snoozeUntil }: TriageSuggestionState, now: number): boolean {

@@ -47,8 +47,8 @@ it('makes candidates of issues and stale signals, until they are decided', () =>
     },
   } as unknown as SnapshotRecord
   const suggestions = triageSuggestions(snapshot, '2026-03-01')
-  expect(suggestions).toHaveLength(13)
-  expect(suggestions.at(-1)?.detail).toBe('Brief is stale (30.3h old).')
+  expect(suggestions).toHaveLength(15)
+  expect(suggestions[1]?.detail).toBe('Brief is stale (30.3h old).')
   expect(taskOfSuggestion(suggestions[0]!)).toMatchObject({
     priority: 'high',
     due: '2026-03-01',
@@ -79,8 +79,8 @@ it('makes candidates of issues and stale signals, until they are decided', () =>
     'Triage: job 3',
   ])
   expect(visible.map(({ title }) => title)).toEqual([
-    ...[2, 4, 7, 8, 9, 10, 11].map((at) => `Triage: job ${at}`),
     'Refresh: Brief',
+    ...[2, 4, 7, 8, 9, 10, 11, 12, 13].map((at) => `Triage: job ${at}`),
   ])
 })
 
