@@ -6,17 +6,19 @@ import { formatRelativeAge } from '../../widgets/formatters.ts'
 import styles from './DoneToday.module.css'
 
 interface DoneTodayProps {
+  count: number
+  /** The newest of them. */
   tasks: readonly TaskRecord[]
   isOpen: boolean
   onToggle: () => void
   onReopen: (task: TaskRecord) => void
 }
 
-export function DoneToday({ tasks, isOpen, onToggle, onReopen }: DoneTodayProps) {
+export function DoneToday({ count, tasks, isOpen, onToggle, onReopen }: DoneTodayProps) {
   return (
     <section aria-label="Done today" className={styles.section}>
       <button type="button" aria-expanded={isOpen} className={styles.head} onClick={onToggle}>
-        <span aria-hidden="true">▸</span> Done today · {tasks.length}
+        <span aria-hidden="true">▸</span> Done today · {count}
       </button>
       {isOpen && tasks.length === 0 && (
         <p>Nothing done yet today — finish anything to start the count.</p>
@@ -47,6 +49,7 @@ export function DoneToday({ tasks, isOpen, onToggle, onReopen }: DoneTodayProps)
           ))}
         </ul>
       )}
+      {isOpen && count > tasks.length && <p>The newest {tasks.length} are listed.</p>}
     </section>
   )
 }

@@ -207,6 +207,7 @@ export function TasksQueuePanel(props: TasksQueuePanelProps) {
         )}
       </div>
       <DoneToday
+        count={done.count}
         tasks={done.listed}
         isOpen={viewPrefs.shippedOpen}
         onToggle={() => changeViewPrefs({ shippedOpen: !viewPrefs.shippedOpen })}

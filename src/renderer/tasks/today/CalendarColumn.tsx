@@ -94,6 +94,9 @@ export function CalendarColumn(props: CalendarColumnProps) {
           />
         )
       })}
+      {laterEvents.length > MOST_EVENTS && (
+        <p>The next {MOST_EVENTS} are listed. Google Calendar has the rest.</p>
+      )}
     </section>
   )
 }
