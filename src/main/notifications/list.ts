@@ -1,4 +1,3 @@
-import { compareText } from '../../shared/compare.ts'
 import { isApprovalPending } from '../../shared/notifications/approvals.ts'
 import type { NotificationItem, NotificationResolution } from '../../shared/notifications/types.ts'
 import { boundedCount, parseRecord } from '../../shared/values.ts'
@@ -8,7 +7,7 @@ import { isInsideReal } from '../workspaces/path-boundary.ts'
 import { approvalState, createApprovalReader } from './approvals.ts'
 import type { Feed } from './feeds.ts'
 import { rotateJsonlFeedIfOversize } from './rotate-feed.ts'
-import { type FeedRow, notificationStableId, plainText, readRow, timeOf } from './rows.ts'
+import { type FeedRow, notificationStableId, plainText, readRow } from './rows.ts'
 import { asksTheSame } from './same-question.ts'
 
 const DEFAULT_LIMIT = 200
@@ -41,6 +40,8 @@ interface Entry {
   line: string
   row: FeedRow
   id: string
+  /** Writers stamp their rows in any zone, so the texts can't be compared. */
+  tMs: number
 }
 
 /** Remembers what it has read of decisions and approvals: both pile up for years. */
@@ -106,9 +107,7 @@ function mergeSources(
   sources: readonly Source[],
   count: number,
 ): { items: NotificationItem[]; total: number } {
-  const entries = sources
-    .flatMap((source) => source.entries)
-    .sort((a, b) => compareText(timeOf(b.row), timeOf(a.row)))
+  const entries = sources.flatMap((source) => source.entries).sort((a, b) => b.tMs - a.tMs)
   const items = entries.flatMap((entry, index) => {
     const resolution = findDecision(entry, sources)
     if (resolution && index >= count) return []
@@ -130,7 +129,8 @@ function readEntries(source: Source, count: number): Entry[] {
     .reverse()
     .map((line) => {
       const row = readRow(readRecordLine(line))
-      return { source, line, row, id: notificationStableId(row, feed.workspaceId) }
+      const id = notificationStableId(row, feed.workspaceId)
+      return { source, line, row, id, tMs: Date.parse(row.ts ?? '') || 0 }
     })
 }
 

@@ -57,13 +57,13 @@ describe('the inbox', () => {
   it('merges all feeds, newest first, with approvals where they wait for one', () => {
     write(
       join(shop.path, SHOP_FEED),
-      { id: 'a', ts: '2026-01-03', workspaceId: 'forged', approvalId: '../../x' },
+      { id: 'a', ts: '2026-01-02T23:00:00-05:00', workspaceId: 'forged', approvalId: '../../x' },
       { time: '2026-01-01', title: 'old', approval: { status: 'approved' } },
     )
     write(join(shop.path, '.orrelin/approvals/x.json'), { status: 'Denied', decidedBy: 'ops' })
     write(join(core, 'orrelin-mind/runtime/inbox/notifications.jsonl'), {
       id: 'b',
-      ts: '2026-01-02',
+      ts: '2026-01-03T01:00:00Z',
       approvalId: 'x',
     })
     write(join(core, SHOP_FEED), { id: 'c' })

@@ -31,6 +31,8 @@ export function readRow(value: Record<string, unknown>): FeedRow {
   for (const field of TEXT_FIELDS) {
     if (field in row) row[field] = plainText(row[field])
   }
+  // Some writers have another name for it.
+  if (row.time && !row.ts) row.ts = row.time
   if ('files' in row) row.files = textList(row.files)
   return row
 }
@@ -38,13 +40,8 @@ export function readRow(value: Record<string, unknown>): FeedRow {
 /** A row without an id of its own always gets the same one, so that a decision can name it. */
 export function notificationStableId(row: FeedRow, workspaceId: string): string {
   if (row.id) return row.id
-  const key = [timeOf(row), workspaceId, row.title ?? ''].join('|')
+  const key = [row.ts ?? '', workspaceId, row.title ?? ''].join('|')
   return `ntf_${createHash('sha1').update(key).digest('hex').slice(0, 16)}`
-}
-
-/** Some writers have another name for it. */
-export function timeOf(row: FeedRow): string {
-  return row.ts || row.time || ''
 }
 
 /** An object has no text worth showing. */

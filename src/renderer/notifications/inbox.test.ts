@@ -42,6 +42,8 @@ describe('what is new', () => {
   it.each([
     ['2026-03-01T10:00:00.001Z', true],
     ['2026-03-01T09:59:59.999Z', false],
+    ['2026-03-01T03:00:00-08:00', true],
+    ['2026-03-01T11:00:00+02:00', false],
     [undefined, false],
     ['soon', false],
     ['9999-01-01', false],

@@ -60,9 +60,13 @@ export function isTime(text: string): boolean {
   return /^\d{4}-\d\d-\d\d/.test(text)
 }
 
-/** A time that is none, or is yet to come, counts as missing: nothing could ever be newer. */
+/**
+ * In UTC, whatever zone it was written in. A time that is none, or is yet to come, counts as
+ * missing: nothing could ever be newer.
+ */
 function timeOf({ ts = '' }: Pick<NotificationItem, 'ts'>, now: string): string {
-  return isTime(ts) && ts <= now ? ts : ''
+  const tMs = isTime(ts) ? Date.parse(ts) : Number.NaN
+  return tMs <= Date.parse(now) ? new Date(tMs).toISOString() : ''
 }
 
 /** Whether the item came after the operator last looked. */
