@@ -34,10 +34,32 @@ export function record(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {}
 }
 
+const DEEPEST = 500
+
+/**
+ * What files hold goes on to pages. One row that is nested too deep to be written again would keep
+ * all others from them, so it counts as broken.
+ */
+export function readJsonText(json: string): unknown {
+  const value: unknown = JSON.parse(json)
+  // Each level takes two brackets at least.
+  if (json.length > 2 * DEEPEST && isTooDeep(value)) throw new Error('The JSON is nested too deep')
+  return value
+}
+
+function isTooDeep(value: unknown): boolean {
+  let layer = [value]
+  for (let depth = 0; depth < DEEPEST; depth += 1) {
+    layer = layer.flatMap((item) => (item && typeof item === 'object' ? Object.values(item) : []))
+    if (layer.length === 0) return false
+  }
+  return true
+}
+
 /** Null for a text that is missing or no JSON. */
 export function parseJson(json: string | null): unknown {
   try {
-    return JSON.parse(json ?? 'null')
+    return readJsonText(json ?? 'null')
   } catch {
     return null
   }

@@ -94,9 +94,11 @@ describe('the inbox', () => {
   })
 
   it('shows odd lines instead of failing on them', () => {
-    write(join(shop.path, SHOP_FEED), 'null', '5', 'no json', { title: { a: 1 }, ts: 7 })
+    const deep = `{"a":${'['.repeat(9999)}${']'.repeat(9999)}}`
+    write(join(shop.path, SHOP_FEED), 'null', '5', 'no json', deep, { title: { a: 1 }, ts: 7 })
     expect(list()).toMatchObject([
       { title: '', ts: '7' },
+      { invalid: true },
       { invalid: true, line: 'no json' },
       { invalid: true, line: '5' },
       { invalid: true, line: 'null' },
