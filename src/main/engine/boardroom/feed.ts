@@ -1,5 +1,5 @@
 import type { BoardroomFeedRow } from '../../../shared/boardroom/types.ts'
-import { isRecord, text } from '../../../shared/values.ts'
+import { parseRecord, text } from '../../../shared/values.ts'
 import { readLastRows } from '../../application/json-lines.ts'
 
 const TEXT_FIELDS = ['ts', 'agent', 'channel', 'title', 'body', 'messageId'] as const
@@ -10,12 +10,8 @@ export function readPosts(file: string, limit: number): BoardroomFeedRow[] {
 }
 
 function readPost(line: string): BoardroomFeedRow[] {
-  try {
-    const post: unknown = JSON.parse(line)
-    if (!isRecord(post)) return []
-    const given = TEXT_FIELDS.filter((field) => field in post)
-    return [{ ...post, ...Object.fromEntries(given.map((field) => [field, text(post[field])])) }]
-  } catch {
-    return []
-  }
+  const post = parseRecord(line)
+  if (!post) return []
+  const given = TEXT_FIELDS.filter((field) => field in post)
+  return [{ ...post, ...Object.fromEntries(given.map((field) => [field, text(post[field])])) }]
 }
