@@ -78,8 +78,10 @@ export function startChromium(options: ChromiumOptions): Chromium {
   const hasPlace = options.isHeadless || recallPlace(profile, options.firstUrl)
   const identity = [
     `--user-data-dir=${profile}`,
+    // Else each window opens below a warning of the flags that follow.
+    '--test-type',
     // Chromium refuses its sandbox to root.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ]
   const child = spawn(
     program,
