@@ -150,7 +150,19 @@ export function runApp(environment = {}) {
     { stdio: 'inherit', env: { ...process.env, ...environment } },
   )
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => app.kill(signal))
+  if (process.env.npm_lifecycle_event) onParentEnd(() => app.kill())
   return new Promise((resolve) => app.on('exit', (code) => resolve(code ?? 1)))
+}
+
+/** A signal to npm itself gets no further than the shell between it and this script. */
+function onParentEnd(react) {
+  const parent = process.ppid
+  const timer = setInterval(() => {
+    if (process.ppid === parent) return
+    clearInterval(timer)
+    react()
+  }, 500)
+  timer.unref()
 }
 
 /** Ends the calling script with the reason alone: a stack trace helps no operator. */
