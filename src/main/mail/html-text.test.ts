@@ -17,6 +17,8 @@ it('reads an invoice as it is laid out, without what nobody sees', () => {
 
 it.each([
   ['<p style="display:none">Hidden?<p>Shown', 'Hidden?\n\nShown'],
+  ['<table><tr style="display:none"><td>Hidden</table>Shown', 'Shown'],
+  ['<td><span style="display:none">Hidden<i></i><td>Hidden</td>Hidden</td>Shown', 'Shown'],
   ['<div>One</div><div><br></div><div>Two</div>', 'One\n\nTwo'],
   ['1 < 2 and &unknown; <', '1 < 2 and &unknown; <'],
   ['<img src="logo.png">', ''],

@@ -39,7 +39,7 @@ function isToldBy(teller: string, told: string): boolean {
 
 /**
  * What a mail says, as one would read it: cells side by side, blocks below one another. Senders choose
- * the HTML, so it is read in one walk that remembers no open elements but a hidden one.
+ * the HTML, so it is read in one walk that remembers no open elements but those in a hidden one.
  */
 export function htmlText(html: string): string {
   const words: string[] = []
@@ -47,11 +47,11 @@ export function htmlText(html: string): string {
   let tag = ''
   let attribute = ''
   let isHidden = false
-  /** The element that isn't shown, and how many of its name are open within it. */
-  let hidden = { tag: '', depth: 0 }
+  /** Within an element that isn't shown: how many of each name are open there. */
+  let hidden: Map<string, number> | null = null
 
   function write(text: string): void {
-    if (hidden.depth > 0) return
+    if (hidden) return
     for (const [piece] of text.matchAll(/\s+|\S+/g)) {
       if (/\s/.test(piece)) gap = Math.max(gap, SPACE)
       else {
@@ -70,13 +70,21 @@ export function htmlText(html: string): string {
   }
 
   function open(): void {
-    if (hidden.depth > 0) {
-      if (tag === hidden.tag) hidden.depth += 1
-    } else if (UNSEEN.has(tag) || (isHidden && !MAYBE_UNCLOSED.test(tag)))
-      hidden = { tag, depth: 1 }
+    if (hidden) hidden.set(tag, (hidden.get(tag) ?? 0) + 1)
+    else if (UNSEEN.has(tag) || (isHidden && !MAYBE_UNCLOSED.test(tag))) hidden = new Map()
     else {
       space(tag)
       if (tag === 'li') write(BULLET)
+    }
+  }
+
+  function close(name: string): void {
+    const open = hidden?.get(name)
+    if (open) hidden?.set(name, open - 1)
+    else {
+      // What was opened outside of a hidden element ends that as well.
+      hidden = null
+      space(name)
     }
   }
 
@@ -98,11 +106,7 @@ export function htmlText(html: string): string {
       },
       onopentagend: open,
       onselfclosingtag: open,
-      onclosetag(start, end) {
-        const name = html.slice(start, end).toLowerCase()
-        if (hidden.depth === 0) space(name)
-        else if (name === hidden.tag) hidden.depth -= 1
-      },
+      onclosetag: (start, end) => close(html.slice(start, end).toLowerCase()),
       onattribentity: nothing,
       onattribend: nothing,
       oncdata: nothing,
