@@ -14,7 +14,7 @@ const KNOWN: readonly [pattern: RegExp, text: string, reconnect?: true][] = [
   [/^bad-user/, 'ORRELIN_GMAIL_USER must be a short name of small letters and digits.'],
   [/^sync-in-flight/, 'Another sync is still running.'],
   [
-    /ENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|ECONNREFUSED/,
+    /ENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|ECONN|ETIMEDOUT|socket hang up|didn't answer|cut its answer off/,
     "Gmail can't be reached. What is stored here can still be read.",
   ],
   [/ENOSPC|EDQUOT/, 'The disk is full. Make room, then sync again.'],
