@@ -54,7 +54,11 @@ export function useOpenRooms(workspace: WorkspaceRecord | null) {
   const [shownWorkspaceId, setShownWorkspaceId] = useState(workspaceId)
 
   // Not while drawing: what is drawn may be thrown away and drawn anew.
-  useEffect(forgetPendingChatRoom, [])
+  useEffect(() => {
+    if (pendingChatRoom() === null) return
+    pageState.write(chatRoomKey(workspaceId), selectedId)
+    forgetPendingChatRoom()
+  }, [workspaceId, selectedId])
 
   function show(id: string): void {
     setSelectedId(id)

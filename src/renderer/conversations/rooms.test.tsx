@@ -82,7 +82,7 @@ test('the feed shows the newest post first, and forgets a filter that finds noth
 
 const SelectedRoom = () => useOpenRooms(null).selected.id
 
-test('a room that another screen asks for opens once, also when the chat is drawn twice', async () => {
+test('a room that another screen asks for opens, and stays until the operator goes on', async () => {
   const drawChat = () =>
     draw(
       <StrictMode>
@@ -92,6 +92,7 @@ test('a room that another screen asks for opens once, also when the chat is draw
       </StrictMode>,
     )
   openChatRoom('lumo')
+  expect((await drawChat()).textContent).toBe('lumo')
   const chat = await drawChat()
   expect(chat.textContent).toBe('lumo')
 
