@@ -4,6 +4,7 @@ import {
   type MouseEvent,
   type ReactNode,
   type Ref,
+  useEffect,
   useImperativeHandle,
   useRef,
 } from 'react'
@@ -36,6 +37,11 @@ interface ComposerProps {
 export function Composer({ canSend = true, rows = 1, onStop, children, ...props }: ComposerProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   useImperativeHandle(props.field, () => field.current!)
+  useEffect(() => {
+    // Whoever comes back to a message goes on at its end.
+    const { length } = field.current!.value
+    field.current!.setSelectionRange(length, length)
+  }, [])
   const isSendable = canSend && !props.disabled && props.text.trim() !== ''
 
   function onKeyDown(event: KeyboardEvent): void {
