@@ -1,8 +1,10 @@
 import type { AgentCensus, SessionTails } from '../../shared/grid/types.ts'
 import type { LiveSessionRow } from '../../shared/terminals/types.ts'
 import { errorMessage } from '../../shared/values.ts'
+import type { CanvasActions } from './actions/canvas.ts'
 import type { GridCore } from './core.ts'
-import { takeCensus, takeExit, takeInventory } from './rules/inventory.ts'
+import { type GridChange, takeCensus, takeExit, takeInventory } from './rules/inventory.ts'
+import { railOrder } from './rules/order.ts'
 
 interface Inventory {
   sessions: LiveSessionRow[]
@@ -11,10 +13,21 @@ interface Inventory {
 }
 
 /** What the main process tells of sessions, its own and others. */
-export function createFeeds({ state, change, bridge }: GridCore, readoptLost: () => void) {
+export function createFeeds(
+  { state, change, bridge }: GridCore,
+  canvas: CanvasActions,
+  readoptLost: () => void,
+) {
   let listed = new Set<string>()
   /** Outlive their page, and were gone from the last inventory. */
   let lost: string[] = []
+
+  /** The camera stays, unless the first cards of an empty canvas would appear out of sight. */
+  function take(news: GridChange): void {
+    const wasEmpty = railOrder(state.get()).length === 0
+    change(news)
+    if (wasEmpty) canvas.findCards()
+  }
 
   return {
     async askInventory(): Promise<Inventory> {
@@ -35,12 +48,12 @@ export function createFeeds({ state, change, bridge }: GridCore, readoptLost: ()
         .get()
         .live.filter(({ status, persistent }) => status === 'running' && persistent)
         .flatMap(({ id }) => (listed.has(id) ? [] : id))
-      change(takeInventory(state.get(), sessions, closed))
+      take(takeInventory(state.get(), sessions, closed))
       if (isLost) readoptLost()
     },
     askCensus: () => bridge.agentCensus(),
     takeCensus(census: AgentCensus): void {
-      change(takeCensus(state.get(), census, (id) => listed.has(id)))
+      take(takeCensus(state.get(), census, (id) => listed.has(id)))
     },
     askTails: () => bridge.sessionTails(),
     takeTails({ tails }: SessionTails): void {

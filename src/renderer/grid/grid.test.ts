@@ -340,3 +340,16 @@ test('each folder has a camera of its own', () => {
   grid.canvas.enterFolder('/w/app')
   expect(grid.view.get().camera).toEqual({ x: 3, y: 4, scale: 2 })
 })
+
+test('the first card of an empty canvas is in sight, wherever the operator had moved', () => {
+  const grid = openGrid()
+  const aside = { x: -9000, y: 0, scale: 1 }
+  grid.canvas.moveCamera(aside)
+  list(grid, row('s1'))
+  const { camera, viewport } = grid.view.get()
+  const seen = seenRect(camera, grid.state.get().rects.s1!)
+  expect(overlap(seen, { x: 0, y: 0, ...viewport })).toBe(true)
+  grid.canvas.moveCamera(aside)
+  list(grid, row('s1'), row('s2'))
+  expect(grid.view.get().camera).toEqual(aside)
+})

@@ -21,7 +21,7 @@ export function createGrid(parts: GridParts) {
     sessions,
     work: createWorkActions(core, sessions),
     policy: createFolderPolicy(core),
-    feeds: createFeeds(core, () => void readopt(true)),
+    feeds: createFeeds(core, canvas, () => void readopt(true)),
     readopt,
   }
 }
