@@ -40,24 +40,31 @@ it('gives up on a server that accepts a connection and says nothing', async () =
 
 it('ends a statement whose server can no longer be reached, and lets all others take their time', async () => {
   const pool = new EventEmitter()
-  const answers = [undefined, { severity: 'FATAL' }, new Error('the network is gone')]
+  const gone = new Error('the network is gone')
+  const answers = [undefined, { severity: 'FATAL' }, gone, gone]
+  const stream = { bytesRead: 0 }
   const probe = {
     on() {},
     connect: vi.fn(async () => {
       const answer = answers.shift()
+      // A part of a long answer, which leaves no room for a connection.
+      if (answers.length === 1) stream.bytesRead += 1
       if (answer) throw answer
     }),
-    query: async () => ({ rows: [{ works: true }] }),
+    query: async () => ({ rows: [{ state: 'active' }] }),
     end: async () => {},
   }
-  const done = { end: vi.fn() }
-  const busy = { end: vi.fn(async () => void pool.emit('release', undefined, busy)) }
+  const done = { connection: { stream }, end: vi.fn() }
+  const busy = {
+    connection: { stream },
+    end: vi.fn(async () => void pool.emit('release', undefined, busy)),
+  }
   endStuckConnections(pool as Pool, () => probe as unknown as Client, 1)
   pool.emit('acquire', done)
   pool.emit('release', undefined, done)
   pool.emit('acquire', busy)
   await expect.poll(() => busy.end.mock.calls.length).toBe(1)
-  expect(probe.connect).toHaveBeenCalledTimes(3)
+  expect(probe.connect).toHaveBeenCalledTimes(4)
   expect(done.end).not.toHaveBeenCalled()
 })
 
@@ -137,6 +144,14 @@ describe.skipIf(!hasTestDatabase)('a connection (needs PostgreSQL)', () => {
     await expect(database.query('insert into counted values (1)')).rejects.toThrow(/unexpectedly/)
     await database.query('insert into counted values (1)')
     expect(await count()).toEqual([{ count: 1 }])
+  })
+
+  it('works as long as it takes where the server tells nobody about its work', async () => {
+    await server.run('create table patient (one int)')
+    await server.run('alter role operator set track_activities = off')
+    onTestFinished(async () => void (await server.run('alter role operator reset all')))
+    const database = open(server.url, server.authority, 1000)
+    await database.query('insert into patient select 1 from pg_sleep(2)')
   })
 
   it('hears notifications until it is stopped or lost', async () => {

@@ -1,8 +1,8 @@
 import type { Socket } from 'node:net'
 import type { Client, Pool, PoolClient } from 'pg'
 
-/** Behind a proxy nobody can say whether the server still works on a statement. */
-const PROXY_LIMIT_MS = 60_000
+/** Behind a proxy, or without the right to ask, nobody can say whether the server is still at work. */
+const UNKNOWN_LIMIT_MS = 60_000
 
 /** The server may have answered a moment ago, and a long answer be on its way. */
 const ANSWER_MS = 1000
@@ -18,21 +18,23 @@ export function endStuckConnections(pool: Pool, createClient: () => Client, ever
   const connected = new Map<PoolClient, number>()
 
   async function check(busy: Client, since: number, isBusy: () => boolean): Promise<void> {
+    const stream = busy.connection.stream as Socket
+    const { bytesRead } = stream
+    // A long answer may fill a slow network, and leave no room for another connection.
+    const isSilent = () => isBusy() && stream.bytesRead === bytesRead
     const probe = createClient()
     probe.on('error', () => {})
     try {
       await probe.connect()
       if (await isAtWork(probe, busy, since)) return
-      const stream = busy.connection.stream as Socket
-      const { bytesRead } = stream
       await new Promise((resolve) => setTimeout(resolve, ANSWER_MS))
-      if (!isBusy() || stream.bytesRead > bytesRead) return
+      if (!isSilent()) return
       // As if the other side had hung up: whoever asked may ask again.
       hangUp(busy)
       for (const [client, at] of connected) if (at < since && !watches.has(client)) hangUp(client)
     } catch (error) {
       // It may be there and have no room for one more.
-      if ('severity' in (error as object) || !isBusy()) return
+      if ('severity' in (error as object) || !isSilent()) return
       // Ending a client in the middle of a statement fails that one.
       busy.end().catch(() => {})
     } finally {
@@ -61,17 +63,17 @@ function hangUp(client: Client | PoolClient): void {
 
 /** A server that waits for the rest of a statement isn't. */
 async function isAtWork(probe: Client, busy: Client, since: number): Promise<boolean> {
-  const { rows } = await probe.query(
-    `select pg_backend_pid() as own,
-      exists (
-        select from pg_stat_activity
-        where pid = $1 and state = 'active' and wait_event is distinct from 'ClientRead'
-      ) as works`,
-    [processOf(busy)],
-  )
-  const [{ own, works }] = rows
-  const isProxy = own !== processOf(probe)
-  return works || (isProxy && Date.now() - since < PROXY_LIMIT_MS)
+  const { rows } = await probe
+    .query(
+      `select pg_backend_pid() as own, state, wait_event
+      from (select) as always left join pg_stat_get_activity($1) on true`,
+      [processOf(busy)],
+    )
+    .catch(() => ({ rows: [{}] }))
+  const [{ own, state, wait_event }] = rows
+  const isKnown = own === processOf(probe) && state !== 'disabled'
+  if (!isKnown) return Date.now() - since < UNKNOWN_LIMIT_MS
+  return state === 'active' && wait_event !== 'ClientRead'
 }
 
 /** The number by which the server, or the proxy before it, knows the connection. */
