@@ -34,16 +34,25 @@ export function record(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {}
 }
 
+/** Null for a text that is missing or no JSON. */
+export function parseJson(json: string | null): unknown {
+  try {
+    return JSON.parse(json ?? 'null')
+  } catch {
+    return null
+  }
+}
+
 const DEEPEST = 500
 
 /**
- * What files hold goes on to pages. One row that is nested too deep to be written again would keep
- * all others from them, so it counts as broken.
+ * For lines of journals, which go on to pages. One that is nested too deep to be written again would
+ * keep all others from them, so it counts as broken.
  */
-export function readJsonText(json: string): unknown {
-  const value: unknown = JSON.parse(json)
+export function parseLine(line: string): unknown {
+  const value: unknown = JSON.parse(line)
   // Each level takes two brackets at least.
-  if (json.length > 2 * DEEPEST && isTooDeep(value)) throw new Error('The JSON is nested too deep')
+  if (line.length > 2 * DEEPEST && isTooDeep(value)) throw new Error('The JSON is nested too deep')
   return value
 }
 
@@ -56,19 +65,14 @@ function isTooDeep(value: unknown): boolean {
   return true
 }
 
-/** Null for a text that is missing or no JSON. */
-export function parseJson(json: string | null): unknown {
+/** Null for anything but a line that holds a JSON record. */
+export function parseRecord(line: string): Record<string, unknown> | null {
   try {
-    return readJsonText(json ?? 'null')
+    const value = parseLine(line)
+    return isRecord(value) ? value : null
   } catch {
     return null
   }
-}
-
-/** Null for anything but a JSON record. */
-export function parseRecord(json: string): Record<string, unknown> | null {
-  const value = parseJson(json)
-  return isRecord(value) ? value : null
 }
 
 export function textList(value: unknown): string[] {

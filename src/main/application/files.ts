@@ -19,7 +19,7 @@ import {
   statSync,
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { isRecord, readJsonText } from '../../shared/values.ts'
+import { isRecord } from '../../shared/values.ts'
 import { overwriteFile, writeWhole } from './overwrite-file.ts'
 import { readRegularFileSync } from './regular-files.ts'
 
@@ -57,7 +57,7 @@ export function readText(file: string): string | null {
 /** Null for a missing, unreadable or malformed file: stored state is a stranger's input. */
 export function readJson(file: string): unknown {
   try {
-    return readJsonText(readRegularFileSync(file).toString('utf8'))
+    return JSON.parse(readRegularFileSync(file).toString('utf8'))
   } catch {
     return null
   }

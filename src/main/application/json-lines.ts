@@ -1,6 +1,6 @@
 import { constants, existsSync, readSync, writeFileSync } from 'node:fs'
 import type { InvalidRow } from '../../shared/application/command-log.ts'
-import { isRecord, readJsonText } from '../../shared/values.ts'
+import { isRecord, parseLine } from '../../shared/values.ts'
 import { closeToOthers, ensureDir, PRIVATE } from './files.ts'
 import { redact } from './redact.ts'
 import { withRegularFile } from './regular-files.ts'
@@ -32,7 +32,7 @@ export function readRecordLine(line: string): Record<string, unknown> {
 
 function readJsonLine(line: string): unknown | InvalidRow {
   try {
-    return readJsonText(line)
+    return parseLine(line)
   } catch {
     return invalidRow(line)
   }
