@@ -94,6 +94,15 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
   const keptEdit = useKeptEdit(path, edit)
   const { confirm, question } = useConfirm()
 
+  /** Where a save found no file: it may have come while the file was on its way elsewhere. */
+  const missedAt = useRef<string | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it saves once, at the new path.
+  useEffect(() => {
+    if (session.busy || missedAt.current === null || missedAt.current === path) return
+    missedAt.current = null
+    void save()
+  }, [session.busy, session.error, path])
+
   /** True when it was saved. `accepted`: the newer text on disk that the operator chose to replace. */
   async function save(accepted?: string): Promise<boolean> {
     const { file, draft: sent, busy } = latest.current
@@ -117,6 +126,7 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
       dispatch({ kind: 'saved', sent, result: await kelvoOS.saveFile(path, sent) })
       return true
     } catch (error) {
+      if (isGone(error)) missedAt.current = path
       dispatch({ kind: 'failed', message: failureWithEdits(error) })
       return false
     }
