@@ -85,7 +85,7 @@ test('a shell runs on while the graph of another folder is shown, or fails', asy
   await show(shop)
   await graphFrame(page)
   await page.locator('.terminal-active').click()
-  await page.keyboard.type(`echo $MARK > ${join(shop, 'mark')}\n`)
+  await page.keyboard.type(`echo $MARK > "${join(shop, 'mark')}"\n`)
   await expect.poll(() => readIfThere(join(shop, 'mark'))).toBe('kept\n')
   await page.keyboard.press('Control+w')
   expect(asked.splice(0)).toEqual(['Close Terminal 1?'])

@@ -1,4 +1,5 @@
-import { cpSync, symlinkSync } from 'node:fs'
+import { spawn } from 'node:child_process'
+import { cpSync, existsSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../src/main/application/test-folder.ts'
@@ -27,4 +28,21 @@ test('who works on the app sees its page, served from the sources', async () => 
   } finally {
     await app.stop()
   }
+})
+
+test('the app saves and ends when npm alone is told to end', async () => {
+  const folder = temporaryFolder({
+    'package.json': '{ "type": "module", "scripts": { "start": "node scripts/start.mjs" } }',
+    'scripts/start.mjs': `import { runApp } from './prepare.mjs'\nprocess.exit(await runApp())`,
+    'dist/main/main.js': `
+      import { writeFileSync } from 'node:fs'
+      process.once('SIGTERM', () => process.exit(writeFileSync('saved', '')))
+      setTimeout(() => {}, 60_000)
+      writeFileSync('begun', '')`,
+  })
+  cpSync(join(checkout, 'scripts', 'prepare.mjs'), join(folder, 'scripts', 'prepare.mjs'))
+  const npm = spawn('npm', ['start'], { cwd: folder, stdio: 'ignore' })
+  await expect.poll(() => existsSync(join(folder, 'begun'))).toBe(true)
+  npm.kill()
+  await expect.poll(() => existsSync(join(folder, 'saved'))).toBe(true)
 })

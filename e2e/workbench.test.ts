@@ -38,7 +38,7 @@ async function dragTab(dock: 'top' | 'bottom', name: string, x: number, y: numbe
 /** Has the shell write its variable `MARK` to a file: true only for the shell that was given it. */
 async function expectMarkFrom(window: Page, name: string) {
   await waitForTerminalFocus(window)
-  await window.keyboard.type(`echo $MARK > ${join(app.core, name)}\n`)
+  await window.keyboard.type(`echo $MARK > "${join(app.core, name)}"\n`)
   await expect.poll(() => readText(join(app.core, name))).toBe('kept\n')
 }
 

@@ -40,7 +40,7 @@ test.each([
 
 test('a program that hangs is ended with the app, and all that it started too', async () => {
   const pidFile = join(temporaryFolder(), 'pid')
-  const status = claudeAuthStatus(app, program(`sleep 600 & echo $! > ${pidFile}; wait`))
+  const status = claudeAuthStatus(app, program(`sleep 600 & echo $! > "${pidFile}"; wait`))
   await expect.poll(() => existsSync(pidFile) && readFileSync(pidFile, 'utf8')).toMatch(/\n/)
   await children.drain()
   expect(isRunning(Number(readFileSync(pidFile, 'utf8')))).toBe(false)

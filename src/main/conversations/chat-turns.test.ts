@@ -341,7 +341,7 @@ test('a reply never waits for the look-up of other programs, a fail-over does', 
   const found = join(base, 'codex')
   writeFileSync(
     shell,
-    `#!/bin/sh\nuntil [ -e ${base}/go ]; do sleep 0.02; done\ncase "$2" in *codex*) echo ${found};; esac\n`,
+    `#!/bin/sh\nuntil [ -e "${base}/go" ]; do sleep 0.02; done\ncase "$2" in *codex*) echo "${found}";; esac\n`,
     { mode: 0o755 },
   )
   agents.play('codex', codexReply('Found me.'))

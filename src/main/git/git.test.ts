@@ -24,7 +24,7 @@ test('names are read as they are, and renames carry their source', async () => {
 
 test('looking at a repository runs none of its programs; the operator’s commits do', async () => {
   const folder = createTestRepository({ 'a.txt': 'a', '.gitattributes': '*.txt filter=planted=x' })
-  const trap = (name: string) => `touch ${join(folder, '.git', name)}; cat`
+  const trap = (name: string) => `touch "${join(folder, '.git', name)}"; cat`
   const sprung = () =>
     ['monitor', 'filter', 'hook'].filter((name) => existsSync(join(folder, '.git', name)))
   git(folder, 'config', 'core.fsmonitor', trap('monitor'))
