@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -14,6 +14,8 @@ const NEEDED =
 export default function leaveHome(): () => void {
   // Paths of sockets may hold about a hundred letters.
   const temporary = mkdtempSync(join(tmpdir(), 'orrelin-'))
+  // Root's tests do some work as another user.
+  chmodSync(temporary, 0o755)
   const home = join(temporary, 'home')
   mkdirSync(home)
   for (const name of Object.keys(process.env)) if (!NEEDED.test(name)) delete process.env[name]
