@@ -101,11 +101,12 @@ function installExtras() {
     ...(lacksTmux ? ['tmux'] : []),
     ...Object.keys(FONTS).filter((name) => onPath('apt-get') && !isThere(FONTS[name])),
   ]
-  if (missing.length === 0 || wasTriedToday()) return
+  if (missing.length === 0) return
   try {
+    if (wasTriedToday()) return
     if (installSystemPackages(missing, 'for emoji, and sessions that outlive the app')) return
   } catch {
-    // No network, say.
+    // No network, say, or a checkout that belongs to someone else.
   }
   if (lacksTmux) console.log('Sessions can outlive the app once tmux 3.2 or newer is installed.')
 }
