@@ -138,22 +138,52 @@ test('space moves the canvas, also when a button was pressed last', async () => 
   await page.keyboard.press('Escape')
 })
 
-test('keys lead out of a terminal, and to controls that lie beside the view', async () => {
+test('keys lead out of a terminal, past it and to controls that lie beside the view', async () => {
   const { page } = app
-  await card('Terminal').locator('.xterm').click()
-  await page.keyboard.press('Control+Enter')
+  const terminal = card('Terminal').getByRole('textbox', { name: 'Terminal input' })
   const end = card('Terminal').getByRole('button', { name: 'End session' })
-  const isFocused = () => end.evaluate((button) => button === document.activeElement)
-  await expect.poll(isFocused).toBe(true)
-  await page.getByRole('region', { name: 'Canvas' }).focus()
+  const press = async (key: string, reached: Locator) => {
+    await page.keyboard.press(key)
+    await expect.poll(() => reached.evaluate((one) => one === document.activeElement)).toBe(true)
+  }
+  const pane = card('Terminal').getByRole('region', { name: 'Terminal session' })
+  await card('Terminal').locator('.xterm').click()
+  await press('Control+Enter', pane)
+  await press('Tab', page.getByRole('button', { name: 'Hide minimap' }))
+  await press('Shift+Tab', terminal)
+  await press('Control+Enter', pane)
+  await press('Control+Enter', terminal)
+  await press('Control+Enter', pane)
+
   await page.mouse.move(400, 400)
   await page.mouse.wheel(-9000, -9000)
-  await end.focus()
+  await press('Shift+Tab', end)
   await expect.poll(async () => (await end.boundingBox())!.x).toBeLessThan(2000)
   const canvas = page.getByRole('region', { name: 'Canvas' })
   expect(await canvas.evaluate(({ scrollLeft, scrollTop }) => [scrollLeft, scrollTop])).toEqual([
     0, 0,
   ])
+})
+
+test('a click into a terminal that is partly out of sight leaves the view as it is', async () => {
+  const { page } = app
+  const placed = async () => (await card('Terminal').boundingBox())!
+  const before = await placed()
+  await page.getByRole('region', { name: 'Canvas' }).focus()
+  await page.keyboard.down('Space')
+  await page.mouse.move(before.x + 100, before.y + 100)
+  await page.mouse.down()
+  await page.mouse.move(before.x + 100, before.y - 50)
+  await page.mouse.up()
+  await page.keyboard.up('Space')
+  const after = await placed()
+  expect(after.y).toBe(before.y - 150)
+  await page.mouse.click(after.x + 100, after.y + after.height - 50)
+  await page.keyboard.type('echo here\n')
+  await expect.poll(() => shown(card('Terminal'))).toContain('\nhere\n')
+  expect(await placed()).toEqual(after)
+  await page.keyboard.press('Control+0')
+  await expect.poll(async () => (await placed()).y).toBeGreaterThan(0)
 })
 
 test('closing a card ends its work for good', async () => {

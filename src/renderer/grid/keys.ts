@@ -15,15 +15,14 @@ export function attachKeys(view: Window, surface: HTMLElement, grid: Grid): () =
   /** The button that keys have led to. Any key makes a clicked one look the same. */
   let reached: Element | null = null
 
-  function onFocus(event: FocusEvent): void {
-    const target = event.target as Element
-    reached = target.matches?.('button:focus-visible') ? target : null
-    if (surface.contains(target)) view.requestAnimationFrame(() => showFocused(target))
+  function onFocus({ target }: FocusEvent): void {
+    reached = (target as Element).matches?.('button:focus-visible') ? (target as Element) : null
   }
 
-  /** The browser would scroll to what keys have led to, as far as it can, and displace the canvas. */
-  function showFocused(target: Element): void {
-    surface.scrollTo(0, 0)
+  /** What Tab leads to. A click, or the way back to the window, leaves the view as it is. */
+  function showReached(from: Element): void {
+    const target = surface.ownerDocument.activeElement
+    if (!target || target === from || !surface.contains(target)) return
     const rect = state.get().rects[target.closest<HTMLElement>('[data-card]')?.dataset.card ?? '']
     const [seen, frame] = [target.getBoundingClientRect(), surface.getBoundingClientRect()]
     const isSeen =
@@ -31,11 +30,12 @@ export function attachKeys(view: Window, surface: HTMLElement, grid: Grid): () =
       seen.top >= frame.top &&
       seen.right <= frame.right &&
       seen.bottom <= frame.bottom
-    if (rect && !isSeen && target.matches(':focus-visible')) canvas.frame(rect)
+    if (rect && !isSeen) canvas.frame(rect)
   }
 
   function onKeyDown(event: KeyboardEvent): void {
     const target = event.target as Element
+    if (event.key === 'Tab') view.requestAnimationFrame(() => showReached(target))
     const isBare = !event.metaKey && !event.ctrlKey && !event.altKey
     if (target.closest?.('dialog, [data-keeps-keys]')) return
     if (event.key === 'Escape') {
