@@ -248,6 +248,27 @@ test('the inbox goes by single keys in a window of its own, also when a key took
   await rows().first().waitFor()
 })
 
+test('each letter is read out, in the list and beside it', async () => {
+  const threads = page.getByRole('listbox', { name: 'Threads' })
+  const cursor = threads.getByRole('option', { selected: true })
+  const subject = async () => /Letter \d+/.exec(await cursor.innerText())![0]
+  const hasFocus = () => threads.evaluate((list) => list === document.activeElement)
+  await rows().first().click()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('j')
+  const pane = page.getByRole('region', { name: 'Reading pane' })
+  await pane
+    .getByRole('status')
+    .getByText(await subject())
+    .waitFor()
+  await page.keyboard.press('Escape')
+  await expect.poll(hasFocus).toBe(true)
+  await page.keyboard.press('/')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('j')
+  expect(await hasFocus()).toBe(true)
+})
+
 test('mail actions have the chord of the launcher while Mail is in front', async () => {
   await page.keyboard.press('Control+Shift+K')
   await page.getByRole('dialog', { name: 'Mail actions' }).waitFor()

@@ -1,10 +1,11 @@
 import { Archive, ExternalLink, Inbox, Reply, Sparkles, Star, Trash2 } from 'lucide-react'
-import { type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react'
+import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import type { ThreadChange } from '../../shared/mail/actions.ts'
 import { distinctPeople, senderDisplayName } from '../../shared/mail/address.ts'
 import { kelvoOS } from '../bridge.ts'
 import { IconButton } from '../widgets/Button.tsx'
 import { Note } from '../widgets/Note.tsx'
+import { SpokenOnly } from '../widgets/SpokenOnly.tsx'
 import type { MailSummaryEntry } from './assistant.ts'
 import type { MailDraft } from './drafts.ts'
 import { MailMessages, OutgoingMessage } from './MailMessages.tsx'
@@ -60,8 +61,17 @@ export function MailReadingPane(props: MailReadingPaneProps) {
     if (hasSummary) scroller.current!.scrollTop = 0
   }, [hasSummary])
 
+  // From the list, its own cursor is read out.
+  const [heard, setHeard] = useState('')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each letter is named once.
+  useEffect(() => {
+    const isRead = scroller.current!.parentElement!.matches(':focus-within')
+    setHeard(thread && isRead ? nameOf(thread) : '')
+  }, [thread?.id])
+
   return (
     <div className={styles.pane} onPointerDown={props.onLook} onWheel={props.onLook}>
+      <SpokenOnly role="status">{heard}</SpokenOnly>
       {thread && <ThreadHeader {...props} thread={thread} />}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll what has the focus. */}
       <section ref={scroller} aria-label="Messages" tabIndex={0} className={styles.area}>
@@ -86,6 +96,11 @@ export function MailReadingPane(props: MailReadingPaneProps) {
       </section>
     </div>
   )
+}
+
+function nameOf({ subject, messages }: MailOpenThread): string {
+  const sender = senderDisplayName(messages.at(-1)?.from ?? '')
+  return [sender, subject || '(no subject)'].filter(Boolean).join(': ')
 }
 
 function NothingOpen({ loading, problem, hasSelection }: MailReadingPaneProps) {

@@ -106,6 +106,11 @@ function takeFocusFromAround(list: HTMLElement): void {
   }
 }
 
+/** From where the focus can't stay. The list takes it from the panel as soon as it is drawn. */
+export function returnToList(from: Element | null): void {
+  from?.closest<HTMLElement>('[data-panel-id]')?.focus({ preventScroll: true })
+}
+
 interface MailThreadRowProps {
   thread: MailThreadMeta
   isSelected: boolean
@@ -132,10 +137,8 @@ const MailThreadRow = memo(function MailThreadRow(props: MailThreadRowProps) {
       onClick={() => props.onSelect(id)}
     >
       {/* Not a control of its own, which an option can't hold: the key x does the same. */}
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above. */}
       <span
-        role="img"
-        aria-label={isChecked ? 'Deselect thread' : 'Select thread'}
+        aria-hidden="true"
         title="Select (x)"
         className={styles.check}
         onClick={(event) => {

@@ -4,6 +4,7 @@ import { kelvoOS } from '../bridge.ts'
 import { useStore } from '../workbench/store.ts'
 import { createMailAssistant, MIN_TRIAGE_THREADS } from './assistant.ts'
 import { cursorAfterRemoval, stepCursor, triageTargets } from './cursor.ts'
+import { returnToList } from './MailThreadList.tsx'
 import { groupThreadsBySplit, isVipThread, MAIL_SPLITS, type MailSplitId } from './splits.ts'
 import { leavesInbox } from './thread-rows.ts'
 import type { MailTriageSuggestion } from './triage-suggestions.ts'
@@ -171,6 +172,7 @@ export function useMailHub(active: boolean) {
     else if (drafting.isComposerOpen) drafting.closeComposer()
     else if (isSearching) clearSearch()
     else {
+      returnToList(messageArea.current)
       setPaneOpen(false)
       mailbox.closeThread()
     }

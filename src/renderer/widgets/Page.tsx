@@ -11,11 +11,14 @@ interface PageProps {
   children: ReactNode
 }
 
-/** The scrolling body of a dock panel. Its grids go by the panel's width, not the window's. */
+/**
+ * The scrolling body of a dock panel. Its grids go by the panel's width, not the window's. It has a
+ * name, as a screen reader would else read all of the page when it gets the focus.
+ */
 export function Page({ title, lead, actions, className, children }: PageProps) {
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll what has the focus.
-    <div className={styles.page} tabIndex={0}>
+    <section aria-label={title ?? 'Page'} className={styles.page} tabIndex={0}>
       <div className={classNames(styles.column, className)}>
         {title && (
           <header className={styles.head}>
@@ -28,6 +31,6 @@ export function Page({ title, lead, actions, className, children }: PageProps) {
         )}
         {children}
       </div>
-    </div>
+    </section>
   )
 }
