@@ -106,6 +106,8 @@ export function createCodeEditor(
         : autocompletion({
             maxRenderedOptions: 30,
             activateOnTyping: content.length < LONG_TEXT,
+            // Enter takes the first offer: after "hi" that must not be "while".
+            filterStrict: true,
           }),
       highlightSelectionMatches(),
       search({ top: true }),

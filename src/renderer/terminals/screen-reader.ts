@@ -78,7 +78,8 @@ function readOut(terminal: Terminal, host: HTMLElement): () => void {
   const listeners = [
     terminal.onWriteParsed(lookSoon),
     terminal.onKey(({ key }) => {
-      isTyping = key !== '\r'
+      // Not what Tab completes, nor the commands that the arrows bring back.
+      isTyping = key >= ' '
     }),
   ]
   // What came while the focus was elsewhere.
