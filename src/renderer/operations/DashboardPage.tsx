@@ -35,7 +35,8 @@ export function DashboardPage() {
               >
                 <strong>{system.label}</strong>
                 <span>
-                  {system.automationCount} jobs · {system.issueCount} issues
+                  {system.automationCount} job{system.automationCount === 1 ? '' : 's'} ·{' '}
+                  {system.issueCount} issue{system.issueCount === 1 ? '' : 's'}
                 </span>
               </li>
             ))}
