@@ -5,8 +5,15 @@ import type { ReplyMoment } from './open-reply.ts'
 import { exitProblem, hearReply, hearSpeaker, limitNotice, settleReply } from './reply.ts'
 import type { Heard, Turn } from './turn-lane.ts'
 
-/** What becomes of a question to all seats. */
+/** What becomes of a question to all seats. One that failed can be asked again. */
 export function hearBoard(turn: Turn, moment: ReplyMoment): Heard<Turn> {
+  const [next, then] = hearMoment(turn, moment)
+  const { reply, question } = next
+  const isAskable = reply.error !== '' && reply.error !== 'claude-not-found'
+  return [isAskable ? { ...next, reply: { ...reply, retryText: question } } : next, then]
+}
+
+function hearMoment(turn: Turn, moment: ReplyMoment): Heard<Turn> {
   const { reply, sessionId } = turn
   switch (moment.kind) {
     case 'init': {

@@ -215,7 +215,13 @@ test.each<[string, (ChatEvent | ReplyMoment)[], Partial<Turn['reply']>, string]>
   [
     'another view',
     [{ kind: 'refused', text: 'room-busy' }],
-    { error: 'This room is already replying in another view.' },
+    { error: 'This room is already replying in another view.', retryText: 'Well?' },
+    's1',
+  ],
+  [
+    'a missing program',
+    [{ kind: 'refused', text: 'claude-not-found' }],
+    { error: 'claude-not-found', retryText: '' },
     's1',
   ],
 ])('the board after %s', (_name, events, reply, sessionId) => {
