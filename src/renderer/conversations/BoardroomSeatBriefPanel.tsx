@@ -1,18 +1,20 @@
 import { Hammer, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { pageState } from '../page-state.ts'
 import { PersonaAvatar } from '../personas/PersonaAvatar.tsx'
 import { Button, IconButton } from '../widgets/Button.tsx'
-import { Composer } from '../widgets/Composer.tsx'
 import { RadioBar } from '../widgets/RadioBar.tsx'
 import { openChatRoom, storeWorkHandoff } from '../workbench/chat-hand-off.ts'
 import styles from './BoardroomSeatBriefPanel.module.css'
+import { DraftComposer } from './DraftComposer.tsx'
+import { createDraft } from './draft.ts'
 import { PERSONA_ROOMS } from './rooms.ts'
 
 /** The board only talks: work goes to the room of one seat. */
 export function BoardroomSeatBriefPanel({ workspaceId }: { workspaceId?: string }) {
   const [isOpen, setIsOpen] = useState(false)
   const [seatId, setSeatId] = useState('oskin')
-  const [brief, setBrief] = useState('')
+  const [draft] = useState(() => createDraft(pageState, workspaceId, 'boardroom.brief'))
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
     if (isOpen) field.current?.focus()
@@ -36,9 +38,9 @@ export function BoardroomSeatBriefPanel({ workspaceId }: { workspaceId?: string 
   const { name } = PERSONA_ROOMS.find(({ id }) => id === seatId)!
 
   function send(): void {
-    storeWorkHandoff(seatId, workspaceId, brief.trim())
+    storeWorkHandoff(seatId, workspaceId, draft.text().trim())
     openChatRoom(seatId)
-    setBrief('')
+    draft.set('')
     setIsOpen(false)
   }
 
@@ -66,19 +68,18 @@ export function BoardroomSeatBriefPanel({ workspaceId }: { workspaceId?: string 
         chosen={seatId}
         onChoose={setSeatId}
       />
-      <Composer
+      <DraftComposer
         field={field}
         rows={2}
         label={`Brief for ${name}`}
         placeholder={`Brief ${name}… (Enter opens ${name}'s room in Build mode)`}
-        text={brief}
-        onText={setBrief}
+        draft={draft}
         sendButton={{ children: `Send to ${name}'s room` }}
         onSend={send}
       >
         The boardroom stays consult-only. This opens {name}'s room in Build mode with the brief
         prefilled. You send the launch.
-      </Composer>
+      </DraftComposer>
     </section>
   )
 }
