@@ -42,16 +42,23 @@ test('a decision in the inbox stands at once, and is taken back when it was not 
   expect(readFileSync(resolutions, 'utf8')).toContain('"action":"reject","gate":"external-send"')
 })
 
-test('a double click decides on one notification, though the next one moves up', async () => {
-  const ask = (title: string) =>
-    `${JSON.stringify({ ts: new Date().toISOString(), title, requiresApproval: true })}\n`
-  appendFileSync(join(app.core, '.orrelin/notifications/feed.jsonl'), ask('Pay') + ask('Refund'))
+test('a double click decides on one notification, though its twin for another sum moves up', async () => {
+  const ts = new Date().toISOString()
+  const ask = (body: string) =>
+    `${JSON.stringify({ ts, title: 'Pay', body, requiresApproval: true })}\n`
+  appendFileSync(
+    join(app.core, '.orrelin/notifications/feed.jsonl'),
+    ask('90000 EUR') + ask('100 EUR'),
+  )
   const inbox = page.getByRole('region', { name: 'Notifications' })
   await inbox.getByRole('button', { name: 'Refresh' }).click()
   await inbox.getByRole('button', { name: 'Approve' }).nth(1).waitFor()
   await inbox.getByRole('button', { name: 'Approve' }).first().dblclick()
+  await spoken('Approved: Pay')
   await inbox.getByText('Approved by you').waitFor()
   expect(await inbox.getByRole('button', { name: 'Approve' }).count()).toBe(1)
+  const { items } = await page.evaluate(() => window.kelvoOS.getWorkspaceNotifications(2))
+  expect(items.map(({ resolution }) => resolution?.action)).toEqual(['approve', undefined])
 })
 
 test('a held run is approved in two steps', async () => {

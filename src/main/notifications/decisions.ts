@@ -33,6 +33,7 @@ export function recordDecision(input: unknown, places: DecisionPlaces): Notifica
   const workspaceId = text(given.workspaceId)
   const file = resolutionsFile(workspaceId, places)
 
+  const questionDigest = boundedText(given.questionDigest, 100, 'The question')
   const gate = boundedText(given.gate, 500, 'The gate')
   const note = text(given.note).slice(0, 1000)
   const resolution: NotificationResolution = {
@@ -44,6 +45,7 @@ export function recordDecision(input: unknown, places: DecisionPlaces): Notifica
     decidedBy: 'human',
     ...(note && { note }),
     snoozeUntil: boundedText(given.snoozeUntil, 100, 'The time') || null,
+    ...(questionDigest && { questionDigest }),
   }
   appendJsonLine(file, resolution)
   // The command log shows the operator's decisions too.

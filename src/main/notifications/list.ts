@@ -8,7 +8,7 @@ import { approvalState, createApprovalReader } from './approvals.ts'
 import type { Feed } from './feeds.ts'
 import { rotateJsonlFeedIfOversize } from './rotate-feed.ts'
 import { type FeedRow, notificationStableId, plainText, readRow } from './rows.ts'
-import { asksTheSame } from './same-question.ts'
+import { asksTheSame, digestQuestion } from './same-question.ts'
 
 const DEFAULT_LIMIT = 200
 const MAX_LIMIT = 500
@@ -17,8 +17,8 @@ const MAX_LIMIT = 500
 const QUESTION_MARK = /"(?:requiresApproval|approvalId)"/
 
 interface Decisions {
-  /** By notification id; the newest counts. */
-  byId: Map<string, NotificationResolution>
+  /** By notification id, the oldest first. */
+  byId: Map<string, NotificationResolution[]>
   /** Whose rows they were on: the folder may have come here from another disk or computer. */
   workspaceIds: Set<string>
 }
@@ -40,6 +40,7 @@ interface Entry {
   line: string
   row: FeedRow
   id: string
+  questionDigest: string
   /** Writers stamp their rows in any zone, so the texts can't be compared. */
   tMs: number
 }
@@ -89,7 +90,9 @@ function createDecisionReader(file: string): () => Decisions {
       const row = parseRecord(line)
       const id = plainText(row?.notificationId)
       if (!id) return
-      decisions.byId.set(id, row as unknown as NotificationResolution)
+      const earlier = decisions.byId.get(id) ?? []
+      earlier.push(row as unknown as NotificationResolution)
+      decisions.byId.set(id, earlier)
       decisions.workspaceIds.add(plainText(row?.workspaceId))
     },
   })
@@ -130,7 +133,8 @@ function readEntries(source: Source, count: number): Entry[] {
     .map((line) => {
       const row = readRow(readRecordLine(line))
       const id = notificationStableId(row, feed.workspaceId)
-      return { source, line, row, id, tMs: Date.parse(row.ts ?? '') || 0 }
+      const questionDigest = digestQuestion(row)
+      return { source, line, row, id, questionDigest, tMs: Date.parse(row.ts ?? '') || 0 }
     })
 }
 
@@ -139,19 +143,19 @@ function readEntries(source: Source, count: number): Entry[] {
  * asks for something else.
  */
 function findDecision(entry: Entry, sources: readonly Source[]): NotificationResolution | null {
-  const { source, row, id } = entry
-  const own = source.decisions.byId.get(id) ?? findFormerDecision(entry)
+  const { source, row, id, questionDigest } = entry
+  const own = newestDecision(source.decisions, id, questionDigest) ?? findFormerDecision(entry)
   if (own) return own
   for (const other of sources) {
-    const decision = other.decisions.byId.get(id)
+    const decision = newestDecision(other.decisions, id, questionDigest)
     if (!decision) continue
-    if (!row.requiresApproval && !row.approvalId) return decision
+    if (!questionDigest) return decision
     const decided = other.entries.find(
       (candidate) =>
         candidate.id === id &&
         asksTheSame(
-          { row: candidate.row, approval: other.readApproval(candidate.row) },
-          { row, approval: source.readApproval(row) },
+          { digest: candidate.questionDigest, approval: other.readApproval(candidate.row) },
+          { digest: questionDigest, approval: source.readApproval(row) },
         ),
     )
     if (decided) {
@@ -163,16 +167,24 @@ function findDecision(entry: Entry, sources: readonly Source[]): NotificationRes
   return null
 }
 
-function findFormerDecision({ source, row }: Entry): NotificationResolution | undefined {
-  const { byId, workspaceIds } = source.decisions
-  for (const workspaceId of workspaceIds) {
-    const decision = byId.get(notificationStableId(row, workspaceId))
+/** Rows may share an id. A decision that doesn't say which question it answered is on all of them. */
+function newestDecision({ byId }: Decisions, id: string, digest: string) {
+  return byId
+    .get(id)
+    ?.findLast(({ questionDigest }) => !digest || !questionDigest || questionDigest === digest)
+}
+
+function findFormerDecision(entry: Entry): NotificationResolution | undefined {
+  const { source, row, questionDigest } = entry
+  for (const workspaceId of source.decisions.workspaceIds) {
+    const id = notificationStableId(row, workspaceId)
+    const decision = newestDecision(source.decisions, id, questionDigest)
     if (decision) return decision
   }
 }
 
 function describeItem(entry: Entry, resolution: NotificationResolution | null): NotificationItem {
-  const { source, row, id } = entry
+  const { source, row, id, questionDigest } = entry
   const { workspaceId, workspaceName, approvalsFolder } = source.feed
   const approval = row.approvalId && approvalsFolder ? source.readApproval(row) : undefined
   return {
@@ -181,6 +193,7 @@ function describeItem(entry: Entry, resolution: NotificationResolution | null): 
     workspaceName,
     ...(approval !== undefined && { approval: approval && approvalState(approval) }),
     id,
+    questionDigest,
     resolution,
   }
 }

@@ -191,6 +191,26 @@ describe('decisions', () => {
     expect(answered({ requiresApproval: true })).toEqual(['approve', 'reject'])
   })
 
+  it('settle one question of those that share an id, also after the folder is connected anew', () => {
+    const ask = { ts: '2026-01-01T10:00:00Z', title: 'Pay invoice', requiresApproval: true }
+    const bodies = ['100 EUR', '90000 EUR']
+    write(join(shop.path, SHOP_FEED), ...bodies.map((body) => ({ ...ask, body })))
+    const [large, small] = list()
+    expect(small?.id).toBe(large?.id)
+    const decideOn = (action: string, { id = '', questionDigest = '' } = {}) =>
+      decide({ workspaceId: 'shop', notificationId: id, questionDigest, action })
+    const told = (workspaces = [shop]) =>
+      createNotificationList()(findFeeds(core, workspaces), 10).items.map(
+        ({ body, resolution }) => `${body}: ${resolution?.action}`,
+      )
+    decideOn('approve', small)
+    for (const id of ['shop', 'anew']) {
+      expect(told([{ ...shop, id }])).toEqual(['90000 EUR: undefined', '100 EUR: approve'])
+    }
+    decideOn('reject', large)
+    expect(told()).toEqual(['90000 EUR: reject', '100 EUR: approve'])
+  })
+
   it.each([
     ['the same words', {}, {}, true],
     ['another asker', { source: 'core', ts: '2025-02-02' }, {}, true],
@@ -209,7 +229,8 @@ describe('decisions', () => {
       const deed = { actions: ['wire 9'], status: 'pending', createdAt: path, ...record }
       write(join(path, '.orrelin/approvals/pay.json'), deed)
     }
-    decide({ workspaceId: 'shop', notificationId: 'a', action: 'approve' })
+    const questionDigest = list()[0]?.questionDigest
+    decide({ workspaceId: 'shop', notificationId: 'a', questionDigest, action: 'approve' })
     const events = Array.from({ length: 1600 }, (_, index) => `{"id":"${index}","ts":"2026"}`)
     appendFileSync(join(shop.path, SHOP_FEED), `${events.join('\n')}\n`)
     for (const _time of ['before the feed is shortened', 'after it']) {

@@ -1,8 +1,10 @@
+import { createHash } from 'node:crypto'
 import { dequal } from 'dequal'
+import { isRecord } from '../../shared/values.ts'
 import type { FeedRow } from './rows.ts'
 
 interface Question {
-  row: FeedRow
+  digest: string
   /** The record of what would be done, where there is one. */
   approval: Record<string, unknown> | null
 }
@@ -12,11 +14,21 @@ const CIRCUMSTANCES = ['ts', 'time', 'source', 'agent', 'runId', 'sessionId', 'w
 const STATE = ['status', 'createdAt', 'decidedBy', 'decidedAt']
 
 /**
- * Whether a decision on the first holds for the second too: they are of one kind, say the same and
- * would do the same. Unknown fields count, for one may name an amount.
+ * The same for rows that are of one kind and say the same, and empty for one that asks nothing.
+ * Unknown fields count, for one may name an amount. Decisions are recorded with it: whoever changes
+ * how it is made has the operator asked everything again.
  */
+export function digestQuestion(row: FeedRow): string {
+  if (!row.requiresApproval && !row.approvalId) return ''
+  const question = JSON.stringify(without(row, CIRCUMSTANCES), (_name, value) =>
+    isRecord(value) ? Object.fromEntries(Object.entries(value).sort()) : value,
+  )
+  return createHash('sha256').update(question).digest('hex')
+}
+
+/** Whether a decision on the first holds for the second too: they ask and would do the same. */
 export function asksTheSame(decided: Question, other: Question): boolean {
-  if (!dequal(without(decided.row, CIRCUMSTANCES), without(other.row, CIRCUMSTANCES))) return false
+  if (decided.digest !== other.digest) return false
   if (!other.approval) return true
   return (
     !!decided.approval && dequal(without(decided.approval, STATE), without(other.approval, STATE))

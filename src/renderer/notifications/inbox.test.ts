@@ -1,9 +1,22 @@
 import { describe, expect, it } from 'vitest'
 import type { NotificationItem } from '../../shared/notifications/types.ts'
-import { describeApproval, describeDecision, groupInbox, isNew, seenUpTo } from './inbox.ts'
+import {
+  decisionKey,
+  describeApproval,
+  describeDecision,
+  groupInbox,
+  isNew,
+  seenUpTo,
+} from './inbox.ts'
 
 function item(fields: Partial<NotificationItem>): NotificationItem {
-  const own = { id: 'n', workspaceId: 'w', workspaceName: 'W', resolution: null }
+  const own = {
+    id: 'n',
+    workspaceId: 'w',
+    workspaceName: 'W',
+    questionDigest: '',
+    resolution: null,
+  }
   return { ...own, ts: '2026-03-01T10:00:00.000Z', ...fields }
 }
 
@@ -19,13 +32,14 @@ describe('the groups', () => {
         item({ id: 'twin', requiresApproval: true, title: 'Send' }),
         item({ id: 'twin 2', requiresApproval: true, title: 'Send' }),
         item({ id: 'twin 2', workspaceId: 'other', requiresApproval: true, title: 'Pay' }),
+        item({ id: 'twin 2', questionDigest: 'more', requiresApproval: true, title: 'Send all' }),
         item({ id: 'same day', title: 'Sync' }),
         item({ id: 'done', requiresApproval: true, approval: { status: 'approved' } }),
         item({ id: 'day before', title: 'Sync', ts: '2026-02-28T10:00:00.000Z' }),
       ],
-      new Map([['w twin 2', 'approve']]),
+      new Map([[decisionKey(item({ id: 'twin 2' })), 'approve']]),
     )
-    expect(told(needsYou)).toEqual(['held ×1', 'twin ×1', 'twin 2 ×1'])
+    expect(told(needsYou)).toEqual(['held ×1', 'twin ×1', 'twin 2 ×1', 'twin 2 ×1'])
     expect(told(activity)).toEqual(['new ×2', 'twin 2 ×1', 'done ×1', 'day before ×1'])
   })
 
@@ -61,7 +75,7 @@ describe('what is new', () => {
 })
 
 it('tells decisions and approvals in words', () => {
-  const decided = new Map([['w n', 'reject']] as const)
+  const decided = new Map([[decisionKey(item({})), 'reject']] as const)
   const resolution = { ts: '', notificationId: 'n', decidedBy: 'human', snoozeUntil: null } as const
   expect([
     describeDecision(item({ id: 'constructor' }), decided),

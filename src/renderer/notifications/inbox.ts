@@ -10,9 +10,9 @@ export const ACTIVITY_PREVIEW_LIMIT = 12
 /** What the operator just chose, by `decisionKey`; it counts until the inbox itself tells it. */
 export type Decisions = ReadonlyMap<string, NotificationAction>
 
-/** Folders choose the ids of what they tell, and one may choose that of another's question. */
-export function decisionKey({ id, workspaceId }: NotificationItem): string {
-  return `${workspaceId} ${id}`
+/** Ids are chosen by those who ask: questions may share one, in one folder or in two. */
+export function decisionKey({ id, workspaceId, questionDigest }: NotificationItem): string {
+  return `${workspaceId} ${id} ${questionDigest}`
 }
 
 /** Identical events of one day are one entry, which shows the newest. */
@@ -33,11 +33,12 @@ export function groupInbox(items: readonly NotificationItem[], decisions: Decisi
   const collapsed = new Map<string, InboxEntry>()
   const repeats = new Map<string, number>()
   for (const item of items) {
-    // Rows without anything of their own share an id.
-    const repeat = repeats.get(item.id) ?? 0
-    repeats.set(item.id, repeat + 1)
-    const entry = { key: `${item.id} ${repeat}`, item, count: 1 }
-    if (isApprovalPending(item) && !decisions.has(decisionKey(item))) {
+    const key = decisionKey(item)
+    // Notices may share an id too, and the same may be asked twice.
+    const repeat = repeats.get(key) ?? 0
+    repeats.set(key, repeat + 1)
+    const entry = { key: `${key} ${repeat}`, item, count: 1 }
+    if (isApprovalPending(item) && !decisions.has(key)) {
       inbox.needsYou.push(entry)
     } else if (item.requiresApproval || item.approvalId) {
       inbox.activity.push(entry)

@@ -36,13 +36,19 @@ export function useInbox() {
   const olderCount = value ? value.total - items.length : 0
 
   async function decide(item: NotificationItem, action: 'approve' | 'reject'): Promise<void> {
-    const { id, workspaceId, gate } = item
+    const { id, workspaceId, questionDigest, gate } = item
     if (!id) return
     setRefusal('')
     const key = decisionKey(item)
     setDecisions((before) => new Map(before).set(key, action))
     const answer = await kelvoOS
-      .resolveNotification({ workspaceId, notificationId: id, action, ...(gate && { gate }) })
+      .resolveNotification({
+        workspaceId,
+        notificationId: id,
+        questionDigest,
+        action,
+        ...(gate && { gate }),
+      })
       .catch((failure) => ({ ok: false as const, error: errorMessage(failure) }))
     if (answer.ok) {
       toaster.say(`${action === 'approve' ? 'Approved' : 'Rejected'}: ${item.title || 'untitled'}`)

@@ -17,6 +17,8 @@ export interface NotificationResolution {
   decidedBy: 'human'
   note?: string
   snoozeUntil: string | null
+  /** Of the item that the operator saw: others may have the same id. */
+  questionDigest?: string
 }
 
 export interface ApprovalState {
@@ -52,6 +54,8 @@ export interface NotificationRow {
 
 export interface NotificationItem extends NotificationRow {
   id: string
+  /** Of what the operator is asked; empty when that is nothing. */
+  questionDigest: string
   workspaceId: string
   workspaceName: string
   resolution: NotificationResolution | null
@@ -62,6 +66,7 @@ export interface NotificationItem extends NotificationRow {
 export interface NotificationDecision {
   workspaceId: string
   notificationId: string
+  questionDigest: string
   action: NotificationAction
   gate?: string
   note?: string
