@@ -23,7 +23,7 @@ let app: Omit<RealApp, 'core'>
 beforeAll(async () => {
   folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-terminals-')))
   core = createFixtureCore(join(folder, 'workspace', 'core'))
-  app = await launchApp(core, join(folder, 'data'))
+  app = await launchApp(core, join(folder, 'données'))
   await enterWorkbench(app.page)
 })
 afterAll(async () => {
@@ -89,7 +89,7 @@ test('the app starts again with the scrollback of the last run above a fresh she
   )
   expect(transcript).toMatch(/\nexit: app-shutdown\n[\s\S]*\nkept-42 password=\[REDACTED\]\n/)
 
-  app = await launchApp(core, join(folder, 'data'))
+  app = await launchApp(core, join(folder, 'données'))
   await openTerminal(app.page)
   await expectText(app.page, 'previous session · restored')
   await expectText(app.page, 'kept-42 password=[REDACTED]')

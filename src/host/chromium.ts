@@ -102,6 +102,8 @@ export function startChromium(options: ChromiumOptions): Chromium {
     ],
     {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      // Without a locale it hangs on a profile whose path has letters beyond ASCII.
+      env: { LANG: 'C.UTF-8', ...process.env },
       // A group of its own: Ctrl+C in the terminal asks the app, which then closes Chromium.
       detached: process.platform !== 'win32',
     },
