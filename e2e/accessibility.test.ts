@@ -34,6 +34,8 @@ async function violations(screen: string): Promise<string[]> {
 }
 
 test('the first run', async () => {
+  const isFocusLost = () => page.evaluate(() => document.activeElement === document.body)
+  await expect.poll(isFocusLost).toBe(false)
   await page.getByRole('checkbox').check()
   const found = await violations('Terms')
   await page.getByRole('button', { name: 'Continue to Orrelin OS' }).click()
@@ -58,6 +60,7 @@ test('the first run', async () => {
       await page.getByRole('dialog', { name: 'The Constellation' }).waitFor()
     }
   }
+  expect(await isFocusLost()).toBe(false)
   expect(found).toEqual([])
 })
 

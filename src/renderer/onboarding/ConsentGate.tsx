@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { ConsentRecord } from '../../shared/application/state.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
@@ -29,6 +29,9 @@ export function ConsentGate({ onAccept }: { onAccept: (record: ConsentRecord) =>
   const [accepted, setAccepted] = useState(false)
   const [saving, setSaving] = useState(false)
   const [error, setError] = useState('')
+  const terms = useRef<HTMLElement>(null)
+  // So that they are read out, and the arrow keys scroll them.
+  useEffect(() => terms.current!.focus({ focusVisible: false }), [])
 
   async function accept() {
     if (!accepted || saving) return
@@ -61,7 +64,7 @@ export function ConsentGate({ onAccept }: { onAccept: (record: ConsentRecord) =>
           ))}
         </dl>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it. */}
-        <section className={styles.terms} aria-label="Terms of Use" tabIndex={0}>
+        <section ref={terms} className={styles.terms} aria-label="Terms of Use" tabIndex={0}>
           {renderTermsMarkdownBlocks(TERMS_OF_USE_MARKDOWN)}
         </section>
         {error && <ErrorNote message={error} />}

@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { Button } from '../widgets/Button.tsx'
+import { useFocusReturn } from '../widgets/focus-return.ts'
 import type { ViewId } from '../workbench/view-ids.ts'
 import { TourStop } from './TourStop.tsx'
 import {
@@ -29,6 +30,7 @@ export function WelcomeTour(props: WelcomeTourProps) {
   const { box, view } = useHighlight(WELCOME_TOUR_STEPS[stop]!.anchor)
   const card = useRef<HTMLDivElement>(null)
   const { id, title } = WELCOME_TOUR_STEPS[stop]!
+  useFocusReturn(card)
 
   function move(direction: 'next' | 'back') {
     const next = stopAfter(stop, direction)

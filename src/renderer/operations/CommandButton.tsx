@@ -12,6 +12,7 @@ export function CommandButton({ commandId, children }: CommandButtonProps) {
   const { runCommand } = useWorkspaceDock()
   const [isRunning, setRunning] = useState(false)
   async function run(): Promise<void> {
+    if (isRunning) return
     setRunning(true)
     try {
       await runCommand(commandId)
@@ -20,7 +21,7 @@ export function CommandButton({ commandId, children }: CommandButtonProps) {
     }
   }
   return (
-    <Button disabled={isRunning} onClick={() => void run()}>
+    <Button aria-disabled={isRunning} onClick={() => void run()}>
       {isRunning ? 'Running…' : children}
     </Button>
   )

@@ -8,6 +8,7 @@ import { Button } from '../widgets/Button.tsx'
 import { Dialog } from '../widgets/Dialog.tsx'
 import { ErrorNote } from '../widgets/Note.tsx'
 import { lastPathSegments } from '../widgets/paths.ts'
+import { SpokenOnly } from '../widgets/SpokenOnly.tsx'
 import { createTypedText } from '../workbench/typed-text.ts'
 import styles from './Overlay.module.css'
 
@@ -109,6 +110,7 @@ export function NotesOverlay({ onClose }: { onClose: () => void }) {
         onChange={(event) => draft.set(event.target.value)}
         onKeyDown={onKeyDown}
       />
+      <SpokenOnly role="status">{status === 'saved' && 'Note saved'}</SpokenOnly>
       <div className={styles.actions}>
         <Button look="primary" disabled={!hasText || status === 'saving'} onClick={save}>
           {status === 'saving' ? 'Saving…' : status === 'saved' ? 'Saved ✓' : 'Save note'}
