@@ -1,22 +1,25 @@
 /**
- * The way out of a terminal without a pointer, as Tab belongs to the program in it, and back in. It
- * leads to the pane around it, where typing on does no harm, and from there Tab goes either way.
+ * The way out of a terminal without a pointer, as Tab belongs to the program in it, and back in.
+ * False when the focus is in none.
  */
-export function leaveTerminal({ activeElement }: Document): void {
+export function leaveTerminal({ activeElement }: Document): boolean {
   const pane = activeElement?.closest<HTMLElement>('.terminal-live')
   const input = pane?.querySelector<HTMLElement>('.xterm textarea')
-  if (!pane || !input) return
-  if (activeElement === pane) input.focus({ preventScroll: true })
-  if (activeElement !== input) return
+  if (!pane || !input) return false
+  if (activeElement === input) leadTo(pane, input)
+  else if (activeElement === pane) input.focus({ preventScroll: true })
+  else return false
+  return true
+}
+
+/** To the pane around it, where typing on does no harm, and from where Tab goes either way. */
+function leadTo(pane: HTMLElement, input: HTMLElement): void {
   pane.tabIndex = -1
   input.tabIndex = -1
   pane.focus({ preventScroll: true })
-  pane.addEventListener(
-    'blur',
-    () => {
-      pane.removeAttribute('tabindex')
-      input.tabIndex = 0
-    },
-    { once: true },
-  )
+  const restore = () => {
+    pane.removeAttribute('tabindex')
+    input.tabIndex = 0
+  }
+  pane.addEventListener('blur', restore, { once: true })
 }
