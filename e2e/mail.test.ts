@@ -175,7 +175,8 @@ async function hold({ keyboard }: Page, key: string): Promise<void> {
 async function write(words: string): Promise<void> {
   await page.keyboard.press('c')
   const composer = page.getByRole('region', { name: 'New message composer' })
-  await composer.getByLabel('To', { exact: true }).fill('ben@example.com')
+  await composer.waitFor()
+  await page.keyboard.type('ben@example.com')
   await composer.getByLabel('Subject').fill('Crane')
   await composer.getByLabel('Message').fill(words)
 }

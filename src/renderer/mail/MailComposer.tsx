@@ -29,7 +29,12 @@ export function MailComposer(props: MailComposerProps) {
       field.current?.scrollTo({ top: 0 })
     })
   })
-  useLayoutEffect(() => field.current?.focus(), [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only as it opens.
+  useLayoutEffect(() => {
+    const recipient = field.current!.parentElement!.querySelector('input')!
+    if (isReply || draft.to) field.current!.focus()
+    else recipient.focus()
+  }, [])
   const isDrafting = oskin.busy || assist.phase.name === 'busy'
 
   return (
