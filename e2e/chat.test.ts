@@ -34,6 +34,8 @@ test('the seats answer by name, while the operator talks to one of them alone', 
   await page.keyboard.press('Enter')
   await expect.poll(() => agents.calls('claude').length).toBe(1)
   await enter('Penfra')
+  // So can whoever presses the room that is open already.
+  await enter('Penfra')
   await page.keyboard.type('When, then?')
   await page.keyboard.press('Enter')
   await page.getByText('Then in May.').waitFor()

@@ -5,6 +5,7 @@ import { SavedSessionsList } from '../terminals/SavedSessionsList.tsx'
 import { PanelSeenContext } from '../widgets/panel-seen.ts'
 import { useWorkbench } from '../workbench/dock-context.ts'
 import type { ScreenProps } from '../workbench/view.ts'
+import { sendWindowEvent } from '../workbench/window-events.ts'
 import { activeWorkspace } from '../workbench/workbench-state.ts'
 import { BoardroomChatPane } from './BoardroomChatPane.tsx'
 import { BoardroomSeatBriefPanel } from './BoardroomSeatBriefPanel.tsx'
@@ -41,6 +42,13 @@ function Rooms({ active, panelId }: ScreenProps) {
     losses: () => ({ files: [], terminals: countWork() }),
     letGo() {},
   })
+
+  function enter(room: string): void {
+    // The room that is open takes the keys back.
+    if (room === selected.id) sendWindowEvent('orrelin:open-chat-room', { room })
+    else select(room)
+  }
+
   return (
     <div className={styles.hub}>
       <nav aria-label="Chats" className={styles.rail}>
@@ -53,7 +61,7 @@ function Rooms({ active, panelId }: ScreenProps) {
                   room={room}
                   isSelected={room.id === selected.id}
                   isRunning={isRunning(room.id)}
-                  onSelect={select}
+                  onSelect={enter}
                 />
               </li>
             ))}

@@ -1,6 +1,7 @@
 import { type ComponentProps, type RefObject, useEffect, useSyncExternalStore } from 'react'
 import { Composer } from '../widgets/Composer.tsx'
 import type { TypedText } from '../workbench/typed-text.ts'
+import { listenToWindowEvent } from '../workbench/window-events.ts'
 
 type DraftComposerProps = Omit<ComponentProps<typeof Composer>, 'text' | 'onText'> & {
   draft: TypedText
@@ -34,6 +35,10 @@ export function useFocusOnEntry(field: RefObject<HTMLElement | null>, isActive: 
     enter()
     // A panel that comes to the front is only shown in this very frame.
     const frame = requestAnimationFrame(enter)
-    return () => cancelAnimationFrame(frame)
+    const unlisten = listenToWindowEvent('orrelin:open-chat-room', enter)
+    return () => {
+      cancelAnimationFrame(frame)
+      unlisten()
+    }
   }, [field, isActive])
 }
