@@ -86,6 +86,17 @@ test('what a window removes just after writing it takes nothing along that anoth
   expect(main.kept.get('draft')).toBe('next question')
 })
 
+test('of several changes on their way, the one that another window overtook is made again', async () => {
+  const { main, state } = await openPage()
+  for (const word of ['a', 'b', 'c']) {
+    if (word === 'c') main.kept.set('list', 'a b theirs')
+    state.change('list', adding(word))
+    state.flushAll()
+  }
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(main.kept.get('list')).toBe('a b theirs c')
+})
+
 test('a page that goes sends at once what is still to be sent', async () => {
   const { main, state } = await openPage()
   state.write('layout', () => 'two tabs')

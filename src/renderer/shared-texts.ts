@@ -12,10 +12,12 @@ interface Entry {
   kept: string | null | undefined
   /** Made here since. Each is made again when another window was faster. */
   changes: TextChange[]
+  /** How many changes came before those. */
+  settled: number
   /** What they come to; undefined until somebody asks. */
   text: string | null | undefined
-  /** Last on its way to main, with the first `count` changes. */
-  sending: { text: string | null; count: number } | null
+  /** Last on its way to main, with all changes up to that number. */
+  sending: { text: string | null; end: number } | null
   timer: ReturnType<typeof setTimeout> | undefined
   restsUntil: number
 }
@@ -30,6 +32,7 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
     const entry: Entry = {
       kept,
       changes: [],
+      settled: 0,
       text: undefined,
       sending: null,
       timer: undefined,
@@ -86,7 +89,7 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
     entry.timer = undefined
     const text = textOf(entry)
     const { kept, sending: earlier } = entry
-    const sending = { text, count: entry.changes.length }
+    const sending = { text, end: entry.settled + entry.changes.length }
     entry.sending = sending
     entry.restsUntil = performance.now() + REST_MS
     try {
@@ -96,8 +99,7 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
       if (entry.sending === sending) entry.sending = null
       if (now === text) {
         entry.kept = now
-        entry.changes.splice(0, sending.count)
-        if (entry.sending) entry.sending.count -= sending.count
+        entry.settled += entry.changes.splice(0, sending.end - entry.settled).length
         removeStored(key)
       } else {
         entry.restsUntil = 0
@@ -119,7 +121,7 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
       if (made === undefined) made = (text as () => string)()
       return made
     }
-    entry.changes.splice(entry.sending?.count ?? 0, Infinity, replace)
+    entry.changes.splice(countSent(entry), Infinity, replace)
     entry.text = undefined
     sendSoon(key, entry)
     tell()
@@ -146,7 +148,7 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
     remove: (key: string) => write(key, null),
     flush(key: string): void {
       const entry = entries.get(key)
-      if (!entry || entry.changes.length === (entry.sending?.count ?? 0)) return
+      if (!entry || entry.changes.length === countSent(entry)) return
       // Also behind another: the page may not live to hear that one's answer.
       void send(key, entry)
     },
@@ -157,3 +159,5 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
     keys: () => [...entries.keys()],
   }
 }
+
+const countSent = ({ sending, settled }: Entry) => (sending ? sending.end - settled : 0)
