@@ -125,13 +125,19 @@ test('the operator need only be told of sessions that ended by themselves', asyn
   const { id } = run(page, 'exit 3')
   await exited()
   const ended = run(page, 'sleep 99')
-  let wasRunning = false
+  const left = run(page, 'sleep 99')
+  const seen: boolean[][] = []
   sessions.beforeKill(async () => {
-    wasRunning = isRunning(ended.pid)
+    seen.push([ended, left].map(({ pid }) => isRunning(pid)))
   })
   await sessions.kill(page, ended.id)
-  expect(wasRunning).toBe(true)
-  expect([...sessions.closed]).toEqual([ended.id])
+  await expect.poll(() => isRunning(ended.pid)).toBe(false)
+  sessions.killSessionsOwnedBy(page)
+  expect(seen).toEqual([
+    [true, true],
+    [false, true],
+  ])
+  expect([...sessions.closed]).toEqual([ended.id, left.id])
   expect(sessions.closed).not.toContain(id)
 })
 

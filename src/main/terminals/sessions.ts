@@ -200,6 +200,8 @@ export function createSessions(
     /** The page closed, crashed or reloaded. May be repeated. */
     killSessionsOwnedBy(page: Page): void {
       app.owners.invalidate(page)
+      // Nobody can wait for it here, but agents take a moment to end.
+      void beforeKill().catch(() => {})
       for (const [id, owner] of [...sessionOwners]) if (owner === page) letGo(id)
       delivery.dropOwnedBy(page)
     },
