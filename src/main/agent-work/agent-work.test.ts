@@ -47,7 +47,10 @@ function createDesk({ live = 0, onStart = () => {}, lane, tasks }: Partial<Situa
           return { ok: true }
         },
         untilLaneIsKnown: async () => lane,
-        liveSessions: () => Array(live + started.length).fill({}),
+        liveSessions: () => [
+          ...Array(live).fill({}),
+          ...started.filter(({ id }) => !ended.includes(id!)),
+        ],
       },
       tasks,
     },
@@ -200,6 +203,16 @@ function createTaskBook(add?: TaskBook['add']) {
   }
   return { book, notes }
 }
+
+test('a plan that two windows show is carried out once, and again when its session has ended', async () => {
+  const desk = createDesk()
+  const build = () => desk.launch('penfra', null, 'Close the month', { planId: 'march' })
+  const refused = { ok: false, error: 'already-launched' }
+  expect(await Promise.all([build(), build()])).toMatchObject([{ ok: true }, refused])
+  expect(await build()).toEqual(refused)
+  desk.ended.push(desk.started[0]!.id!)
+  expect(await build()).toMatchObject({ ok: true })
+})
 
 test('a worker for the grid has a task, which says so when it did not start', async () => {
   const { book, notes } = createTaskBook()

@@ -1,7 +1,9 @@
 import type { agentWorkChannels } from '../../shared/channels/agent-work.ts'
+import { record, text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
 import type { HandlersOf } from '../application/handlers.ts'
 import { createAgentWorkLaunch, type WorkNeighbours } from './launch.ts'
+import { createPlannedWork } from './planned-work.ts'
 import { createWorkerSpawns, launchWishes, type TaskBook } from './worker-spawns.ts'
 
 /** Briefs that agents work on in terminals of their own. */
@@ -10,6 +12,9 @@ export function agentWorkHandlers(
   neighbours: WorkNeighbours & { tasks?: TaskBook },
 ): HandlersOf<typeof agentWorkChannels> {
   const launchAgentWorkCore = createAgentWorkLaunch(app, neighbours)
+  const launchOnce = createPlannedWork((sessionId) =>
+    neighbours.terminals.liveSessions().some(({ id }) => id === sessionId),
+  )
   const spawnWorker = createWorkerSpawns({
     launchAgentWorkCore,
     liveSessions: () => neighbours.terminals.liveSessions().length,
@@ -17,12 +22,14 @@ export function agentWorkHandlers(
   })
   return {
     'kelvo:launchAgentWork': (page, agentId, rootPath, brief, options) =>
-      launchAgentWorkCore(app.owners.capture(page), {
-        agentId,
-        rootPath,
-        brief,
-        ...launchWishes(options),
-      }),
+      launchOnce(text(record(options).planId), () =>
+        launchAgentWorkCore(app.owners.capture(page), {
+          agentId,
+          rootPath,
+          brief,
+          ...launchWishes(options),
+        }),
+      ),
     'kelvo:spawnWorkerBrief': (page, agentId, rootPath, brief, options) =>
       spawnWorker(app.owners.capture(page), agentId, rootPath, brief, options),
   }

@@ -32,10 +32,12 @@ export function createBuildLane(parts: BuildLaneParts) {
       conversation.replace({ ...newQuestion(text, 'work'), id: spec.id })
       conversation.append(reply)
       const answer = await bridge
-        .launchAgentWork(persona.id, workspace?.path ?? null, brief)
+        .launchAgentWork(persona.id, workspace?.path ?? null, brief, { planId: spec.id })
         .catch((error): WorkLaunchResult => ({ ok: false, error: errorMessage(error) }))
       talk.state.set({ doing: null })
       if (answer.ok && !isGone) return parts.launched(answer)
+      // Another window was quicker, and shows the work.
+      if (!answer.ok && answer.error === 'already-launched') return conversation.remove(reply.id)
       // Nothing came of the plan: it waits for the operator again.
       conversation.replace(spec)
       if (!answer.ok) return conversation.replace({ ...reply, ...launchProblem(answer) })

@@ -193,8 +193,18 @@ test('a plan waits with its changes until it is carried out, whoever closes or c
     { kind: 'spec' },
     { error: "The workbench couldn't open (grid-full)." },
   ])
+  page.bridge.launchAgentWork.mockResolvedValueOnce({
+    ok: false,
+    error: 'already-launched',
+  } as never)
+  await next.builds.build(spec)
+  expect(next.conversation.messages()).toMatchObject([
+    { kind: 'question', text: expect.stringContaining('## Goal') },
+    { error: "The workbench couldn't open (grid-full)." },
+  ])
+  next.conversation.replace(spec)
   await Promise.all([next.builds.build(spec), next.builds.build(spec)])
-  expect(page.bridge.launchAgentWork).toHaveBeenCalledTimes(2)
+  expect(page.bridge.launchAgentWork).toHaveBeenCalledTimes(3)
 })
 
 test('a page that was loaded anew takes up the draft that goes on, or gives the ask of a lost one back', async () => {
@@ -218,7 +228,9 @@ test('work is steered by plain text, followed in every view, and ends with its l
   const page = openPage()
   const [room, other] = [await page.enter(), await page.enter()]
   await launch(room)
-  expect(page.bridge.launchAgentWork).toHaveBeenCalledWith('hadrel', '/shop', '## Goal')
+  expect(page.bridge.launchAgentWork).toHaveBeenCalledWith('hadrel', '/shop', '## Goal', {
+    planId: expect.any(String),
+  })
   expect(other.state.get().workbench).toMatchObject({ status: 'live', owned: false })
 
   // Enter would answer what the program asks.

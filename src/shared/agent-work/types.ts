@@ -6,6 +6,8 @@ export interface WorkLaunchOptions {
   persistent?: boolean
   /** What the session is called, also when it is found again after a restart. */
   gridLabel?: string
+  /** The plan that it carries out. One that is at work already is refused as "already-launched". */
+  planId?: string
 }
 
 export interface WorkSession {
