@@ -153,17 +153,26 @@ it('keeps the notes that somebody else wrote since, beside its own', async () =>
 
 it('undoes nothing of what the answer to its last change brought from others', async () => {
   await load(task('a', { notes: 'Call' }), task('b', { status: 'blocked' }))
-  void store.operations.updateTask('a', { notes: 'Call Ines' })
-  void store.operations.updateTask('a', { notes: 'Call Ines today' })
+  const write = (notes: string) => void store.operations.updateTask('a', { notes })
+  write('Call Ines')
+  write('Call Ines today')
   await answer('taskUpdate', stored('a', { notes: 'Call Ines\nCalled', updated_at: 'r2' }))
-  const [, patch, options] = await answer('taskUpdate', stored('a'))
-  expect([patch, options]).toEqual([{ notes: 'Call Ines today\nCalled' }, { ifUpdatedAt: 'r2' }])
+  const notes = 'Call Ines today\nCalled'
+  const taken = stored('a', { notes, updated_at: 'r3' })
+  expect(await answer('taskUpdate', taken)).toEqual(['a', { notes }, { ifUpdatedAt: 'r2' }])
 
   void store.operations.updateTask('b', { title: 'B' })
   const isOpened = store.operations.updateTask('b', { status: 'open' })
   await answer('taskUpdate', stored('b', { status: 'done', updated_at: 'r2' }))
   expect(await isOpened).toBe(false)
   expect(asked('taskUpdate')).toBe(0)
+
+  // The second text holds the first, which no store has taken.
+  write(`Now ${notes}`)
+  write(`Now ${notes}\nPaid`)
+  await answer('taskUpdate', { ok: false, error: 'no answer' })
+  const [, patch] = await answer('taskUpdate', taken)
+  expect(patch).toEqual({ notes: `Now ${notes}\nPaid` })
 })
 
 it('completes a task whose revision moved since it was read, and opens it again', async () => {

@@ -49,17 +49,19 @@ export type BatchItem = { id: string } & (
   | { complete?: false; patch: TaskPatch }
 )
 
-/** Asks for a change of a task that the operator has `seen`, as it is `stored` by now. */
+/** Asks for a change of a task that is `stored` by now and had those notes when it was changed. */
 type ChangeRequest = (
   ifUpdatedAt: string,
-  seen?: TaskRecord,
   stored?: TaskRecord,
+  notesBefore?: string,
 ) => Promise<TaskChangeAnswer>
 
 /** The tasks of a screen: each change shows at once and is taken back when no store accepts it. */
 export function createTaskStore({ bridge, announce, tellChanged }: TaskStoreParts) {
   const state = createStore<TaskListState>(NOTHING_LOADED)
   const turns = new Map<string, Promise<unknown>>()
+  /** Those that the operator saw, of which a change may keep a part. */
+  const notesBefore = new WeakMap<LocalChange, string | undefined>()
 
   const apply = (next: (before: TaskListState) => TaskListState) => state.set(next(state.get()))
   const taskOf = (id: string) => state.get().tasks.find((task) => task.id === id)
@@ -92,6 +94,14 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
     return turn
   }
 
+  /** Changes that go on from notes which no store took bring them along. */
+  function passNotesOn(id: string, refused: LocalChange): void {
+    for (const change of state.get().inFlight.get(id)?.changes ?? []) {
+      if (notesBefore.get(change) !== refused.fields.notes) continue
+      notesBefore.set(change, notesBefore.get(refused))
+    }
+  }
+
   /** The row changes at once. `revision` is for a task that the list doesn't hold. */
   function carryOut(
     id: string,
@@ -101,6 +111,7 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
   ): Promise<TaskChangeOutcome> {
     const seen = taskOf(id)
     const status = seen && isClosed(seen) ? undefined : local.fields.status
+    notesBefore.set(local, seen?.notes)
     apply((before) => changeStarted(before, id, local))
     return inTurn(id, async () => {
       // The answer to the change before this one may have brought what others wrote.
@@ -108,7 +119,10 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
       const base = { id, revision: stored?.updated_at ?? revision, status }
       const outcome =
         closedMeanwhile(stored, status) ??
-        (await sendTaskChange(bridge, base, (at, newer) => request(at, seen, newer ?? stored)))
+        (await sendTaskChange(bridge, base, (at, newer = stored) =>
+          request(at, newer, notesBefore.get(local)),
+        ))
+      if (!outcome.ok) passNotesOn(id, local)
       apply((before) => changeSettled(before, id, local, outcome))
       return outcome
     })
@@ -131,10 +145,10 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
       ...(tags?.add.length && { tagsAdd: tags.add }),
       ...(tags?.remove.length && { tagsRemove: tags.remove }),
     }
-    return (ifUpdatedAt: string, seen?: TaskRecord, stored?: TaskRecord) => {
+    return (ifUpdatedAt: string, stored?: TaskRecord, notes = '') => {
       const merged = { ...patch }
-      if (seen && stored && patch.notes !== undefined) {
-        merged.notes = mergeTexts(seen.notes, stored.notes, patch.notes)
+      if (stored && patch.notes !== undefined) {
+        merged.notes = mergeTexts(notes, stored.notes, patch.notes)
       }
       return bridge.taskUpdate(DEFAULT_TENANT, id, merged, { ifUpdatedAt, ...deltas })
     }
@@ -192,12 +206,11 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
   /** All at the same time; what fails is told by its ids. */
   async function applyBatch(items: readonly BatchItem[]) {
     if (!items.length) return { okCount: 0, failCount: 0, failedIds: [] }
-    const completed = completion()
     const outcomes = await Promise.all(
       items.map((item) =>
         carryOut(
           item.id,
-          item.complete ? completed : { fields: item.patch },
+          item.complete ? completion() : { fields: item.patch },
           item.complete ? requestCompletion(item.id) : requestUpdate(item.id, item.patch),
         ),
       ),
