@@ -31,7 +31,7 @@ export function MailComposer(props: MailComposerProps) {
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: only as it opens.
   useLayoutEffect(() => {
-    const recipient = field.current!.parentElement!.querySelector('input')!
+    const recipient = field.current!.parentElement!.querySelector<HTMLElement>('label textarea')!
     if (isReply || draft.to) field.current!.focus()
     else recipient.focus()
   }, [])
