@@ -33,7 +33,7 @@ test('a decision in the inbox stands at once, and is taken back when it was not 
   // Nothing can be appended to a folder.
   execFileSync('mkdir', [resolutions])
   await inbox.getByRole('button', { name: 'Approve' }).click()
-  await inbox.getByText(/still waits for you/).waitFor()
+  await inbox.getByText(/still waits for you: .*resolutions\.jsonl is a folder/).waitFor()
   rmSync(resolutions, { recursive: true })
   await inbox.getByRole('button', { name: 'Reject' }).click()
   await spoken(/^Rejected: /)

@@ -10,6 +10,7 @@ import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import type { AppendCommandLog } from '../application/command-log.ts'
 import { isFolder } from '../application/files.ts'
 import { appendJsonLine } from '../application/json-lines.ts'
+import { withPlainFailure } from '../application/plain-failure.ts'
 import { requireCore } from '../application/resolve-core.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { isInsideReal } from '../workspaces/path-boundary.ts'
@@ -47,7 +48,7 @@ export function recordDecision(input: unknown, places: DecisionPlaces): Notifica
     snoozeUntil: boundedText(given.snoozeUntil, 100, 'The time') || null,
     ...(questionDigest && { questionDigest }),
   }
-  appendJsonLine(file, resolution)
+  withPlainFailure(file, () => appendJsonLine(file, resolution))
   // The command log shows the operator's decisions too.
   const { ts } = resolution
   const kind = 'notification.resolve'

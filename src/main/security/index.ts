@@ -6,6 +6,7 @@ import type { SecurityPosture } from '../../shared/security/types.ts'
 import { textOrList } from '../../shared/values.ts'
 import { readJsonRecord } from '../application/files.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
+import { withPlainFailure } from '../application/plain-failure.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
 import type { StartUp } from '../application/startup.ts'
 import { readDailyAudit } from './daily-audit.ts'
@@ -35,7 +36,9 @@ function readPosture(
   coreRoot: string,
   securityDiagnostics: () => SecurityDiagnostics,
 ): SecurityPosture {
-  const canon = readRegularFileSync(join(coreRoot, CANON)).toString('utf8')
+  const canon = withPlainFailure(CANON, () =>
+    readRegularFileSync(join(coreRoot, CANON)).toString('utf8'),
+  )
   const { owner, status, last_reviewed, freshness } = readFrontMatter(canon)
   const registry = readJsonRecord(join(coreRoot, 'agents', 'registry.json'))
   const runtime = join(coreRoot, 'orrelin-mind', 'runtime', 'security')

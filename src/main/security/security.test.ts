@@ -99,7 +99,7 @@ test('without a canon there is no posture', async () => {
   const answer = await ask(temporaryFolder())
   expect(answer).toEqual({
     ok: false,
-    error: expect.stringContaining('security.md'),
+    error: `${CANON} is missing`,
     owner: 'ithra',
     hardRules: [],
     humanGates: [],
