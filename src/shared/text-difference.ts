@@ -51,6 +51,12 @@ export function applyDifference(text: string, { from, to, insert }: TextDifferen
   return text.slice(0, from) + insert + text.slice(to)
 }
 
+/** A space, or the mark before it. */
+const WORD_END = /(\s|\p{P}+(?=\s|$))/u
+
+/** Characters. Comparing the words of a whole book takes seconds. */
+const MOST_BY_WORDS = 20_000
+
 /**
  * What two made of one text: what they share once, and what each has written. Lines whose same words
  * both changed stand there in both versions.
@@ -77,13 +83,25 @@ function mergeLines(baseLines: string[], theirLines: string[], ownLines: string[
   if (b.to < a.from) return [applyDifference(applyDifference(base, a), b)]
   if (goesOn(theirs, own)) return [own]
   if (goesOn(own, theirs)) return [theirs]
-  if (base && goesOn(base, theirs) && goesOn(base, own)) {
-    const additions = [theirs, own].map((text) => text.slice(base.length))
-    // What goes on in the same line comes before new lines.
-    const [first, second] = additions.sort((x, y) => +x.includes('\n') - +y.includes('\n'))
-    if (second!.startsWith('\n') || !first!.includes('\n')) return [base + first + second]
-  }
-  return [theirs, own].filter(Boolean)
+  const merged = base.length > MOST_BY_WORDS ? null : mergeWords(base, theirs, own)
+  return merged === null ? [theirs, own].filter(Boolean) : [merged]
+}
+
+/** Null when both changed the same words. */
+function mergeWords(base: string, theirs: string, own: string): string | null {
+  const [theirWords, baseWords, ownWords] = [theirs, base, own].map((text) => text.split(WORD_END))
+  const parts = diff3Merge(theirWords!, baseWords!, ownWords!).map(({ ok, conflict }) => {
+    if (ok) return ok.join('')
+    if (conflict.o.length) return null
+    // Where both add something, whole lines stand around what goes on in the same line.
+    const additions = [conflict.a, conflict.b].map((words) => words.join(''))
+    return additions.sort((a, b) => linePlace(a) - linePlace(b)).join('')
+  })
+  return parts.includes(null) ? null : parts.join('')
+}
+
+function linePlace(addition: string): number {
+  return +addition.startsWith('\n') - +addition.endsWith('\n')
 }
 
 /** Whether words were added at the end. A longer word or number is another one. */
