@@ -17,8 +17,9 @@ interface PageProps {
  */
 export function Page({ title, lead, actions, className, children }: PageProps) {
   return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms.
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll what has the focus.
-    <section aria-label={title ?? 'Page'} className={styles.page} tabIndex={0}>
+    <div role="group" aria-label={title ?? 'Page'} className={styles.page} tabIndex={0}>
       <div className={classNames(styles.column, className)}>
         {title && (
           <header className={styles.head}>
@@ -31,6 +32,6 @@ export function Page({ title, lead, actions, className, children }: PageProps) {
         )}
         {children}
       </div>
-    </section>
+    </div>
   )
 }
