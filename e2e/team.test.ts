@@ -118,7 +118,7 @@ describe.skipIf(!hasTestDatabase)('the team (needs PostgreSQL)', () => {
   test('leads to the tasks above it, and to what was said in a chat', async () => {
     const { page } = apps[0]!
     const widthOf = async (region: string) =>
-      (await page.getByRole('region', { name: region, exact: true }).last().boundingBox())!.width
+      (await page.getByRole('region', { name: region, exact: true }).boundingBox())!.width
     expect(await widthOf('Team')).toBeGreaterThan(await widthOf('Task queue'))
 
     await page.getByRole('button', { name: /^Open work: / }).click()
