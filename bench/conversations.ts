@@ -103,7 +103,7 @@ async function converse(composer: Locator, stopAtFirstWord = false): Promise<voi
   await composer.fill('Hello')
   await composer.press('Enter')
   if (stopAtFirstWord) {
-    await page.locator('[aria-busy="true"]').getByText(/\w/).first().waitFor()
+    await page.locator('[aria-busy="true"]').getByText(/^A reply/).first().waitFor()
     await page.getByRole('button', { name: 'Stop' }).click()
   }
   await page.getByRole('button', { name: 'Send' }).waitFor()
@@ -189,7 +189,7 @@ async function measureLeaks(
 
 async function takeTurns(composer: Locator, agents: StandInAgents, turns: number): Promise<void> {
   const reply = claudeReply('A reply of some length. '.repeat(40))
-  const stopped: Step[] = [...reply.slice(0, 2), { hang: true }]
+  const stopped: Step[] = [...reply.slice(0, 4), { hang: true }]
   const failed = [claudeResult('Out of order', { is_error: true })]
   const pattern = [reply, stopped, reply, failed, reply]
   agents.play('claude', ...Array.from({ length: turns }, (_, turn) => pattern[turn % 5]!))
