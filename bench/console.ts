@@ -9,6 +9,8 @@ import { timeOpening } from './openings.ts'
 
 const OPENINGS = 5
 const NOTIFICATIONS = 200
+/** At first; the rest on demand. */
+const QUESTIONS_DRAWN = 100
 const RUNS = 150
 const RISKS = 50
 
@@ -99,7 +101,7 @@ async function measureInbox(page: Page): Promise<number> {
   const fold = page.locator('section[aria-label="Notifications"] > button')
   const times: number[] = []
   for (let count = 0; count < OPENINGS; count += 1) {
-    times.push(await timeOpening(fold, '[aria-label="Needs you"] li', NOTIFICATIONS))
+    times.push(await timeOpening(fold, '[aria-label="Needs you"] li', QUESTIONS_DRAWN))
     await fold.click()
   }
   return median(times)
