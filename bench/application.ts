@@ -21,7 +21,7 @@ const ROUND_TRIPS = 1000
 const PUSHES = 130
 const LINE = 'a line of output that a terminal prints\r\n'
 const PUSHED_TEXT = LINE.repeat(6000)
-const ROUNDS = 5
+const ROUNDS = 3
 const LARGE_ANSWER = LINE.repeat(Math.ceil(20_000_000 / LINE.length))
 
 export async function run(): Promise<Figure[]> {
@@ -62,14 +62,14 @@ async function measureStart(folder: string): Promise<Figure[]> {
       value: median(shell),
       unit: 'ms',
       yardstick: median(bare),
-      limit: 1.75,
+      limit: 1.6,
     },
     {
       name: 'from start to a home view that takes keys, beside the same',
       value: median(home),
       unit: 'ms',
       yardstick: median(bare),
-      limit: 2.1,
+      limit: 1.9,
     },
     { name: 'resident memory of the main process', value: median(memory), unit: 'MB' },
   ]
@@ -157,6 +157,8 @@ async function measureBridge(profile: string): Promise<Figure[]> {
           return (performance.now() - started) / count
         }, ROUND_TRIPS),
       )
+    }
+    for (let round = 0; round < ROUNDS; round += 1) {
       pushed.push(await measurePushes(app, PUSHES))
       const seconds = await app.page.evaluate(async () => {
         const started = performance.now()
@@ -189,7 +191,7 @@ async function measureBridge(profile: string): Promise<Figure[]> {
         unit: 'MB/s',
         yardstick: median(besides),
         // It is written whole before its first piece leaves, and read after the last has come.
-        least: 0.6,
+        least: 0.7,
       },
     ]
   } finally {

@@ -103,7 +103,11 @@ async function converse(composer: Locator, stopAtFirstWord = false): Promise<voi
   await composer.fill('Hello')
   await composer.press('Enter')
   if (stopAtFirstWord) {
-    await page.locator('[aria-busy="true"]').getByText(/^A reply/).first().waitFor()
+    await page
+      .locator('[aria-busy="true"]')
+      .getByText(/^A reply/)
+      .first()
+      .waitFor()
     await page.getByRole('button', { name: 'Stop' }).click()
   }
   await page.getByRole('button', { name: 'Send' }).waitFor()

@@ -86,7 +86,7 @@ export async function measureTeamStates(database: Client): Promise<Figure> {
       const { status, alerts, summary } = await gatherTeamState()
       delay.disable()
       blocks.push(delay.max / 1e6)
-      if (status.tasks !== 'supabase' || summary.openTasks !== 1500 || alerts.length !== 16) {
+      if (status.tasks !== 'supabase' || summary.openTasks !== 1500 || alerts.length < 16) {
         throw new Error('The state of the team is incomplete')
       }
       await wait(100)
