@@ -121,6 +121,7 @@ async function openTabs(page: Page, file: string): Promise<void> {
   }, file)
   await tab(page, 'long.ts').waitFor()
   await page.getByRole('button', { name: 'Edit', exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Open file drawer' }).click()
 }
 
 function switchViews(page: Page): Promise<number[]> {
@@ -141,7 +142,6 @@ async function reopen(page: Page): Promise<number> {
         await new Promise(requestAnimationFrame)
       }
     }
-    ;(await find('[aria-label="Open file drawer"]')).click()
     await find('[aria-label="Workspace files"] [role="treeitem"]')
     const tabs = document.querySelectorAll('[data-dock="top"] [role="tab"]').length
     if (tabs < 6) throw new Error(`Only ${tabs} tabs are back`)
