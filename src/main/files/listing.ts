@@ -1,7 +1,7 @@
 import { existsSync, statSync } from 'node:fs'
 import { basename, dirname, join, relative } from 'node:path'
 import { pathIsGone } from '../../shared/failure.ts'
-import { ROOT_FILES_LISTED } from '../../shared/files/limits.ts'
+import { ROOT_FILES_LISTED, SEARCH_HITS } from '../../shared/files/limits.ts'
 import type {
   FileEntry,
   MappedEntry,
@@ -22,7 +22,6 @@ const MAX_ENTRIES_PER_FOLDER = 240
 /** The explorer's first level is more than a glimpse into a folder, but a page can't take it all. */
 const MAX_TOP_ENTRIES = 2000
 const MAX_DEPTH = 4
-const MAX_SEARCH_HITS = 160
 const SEARCH_LEVELS = 6
 
 /** The folders of the Core that may be browsed as a whole. */
@@ -184,7 +183,7 @@ async function searchBelow(
 ): Promise<void> {
   if (level > SEARCH_LEVELS) return
   for await (const child of reader.visibleChildren(folder)) {
-    if (hits.size >= MAX_SEARCH_HITS) return
+    if (hits.size >= SEARCH_HITS) return
     await breathe()
     const path = join(folder, child.name)
     if (matches(path, child.name)) hits.add(path)

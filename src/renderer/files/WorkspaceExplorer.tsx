@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { SEARCH_HITS } from '../../shared/files/limits.ts'
 import type { FileEntry, WorkspaceMapNode } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
@@ -148,6 +149,9 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
         />
       )}
       {unlisted && <TreeFootnote text={`The ${unlisted} entries. Search finds the others.`} />}
+      {isSearching && results?.length === SEARCH_HITS && (
+        <TreeFootnote text={`The first ${SEARCH_HITS} matches. Type more to find others.`} />
+      )}
       {tree.error && <TreeMessage text={tree.error} isError />}
     </div>
   )

@@ -132,18 +132,13 @@ export function flatRows(entries: readonly FileEntry[], pathOf: PathOf) {
   })
 }
 
-const MAX_FILTERED = 400
-
 export function filterEntries(
   pool: readonly FileEntry[],
   filter: string,
   pathOf: PathOf,
 ): FileEntry[] {
   const wanted = filter.trim().toLowerCase()
-  const matches = pool.filter((entry) =>
-    `${entry.name} ${pathOf(entry)}`.toLowerCase().includes(wanted),
-  )
-  return matches.slice(0, MAX_FILTERED)
+  return pool.filter((entry) => `${entry.name} ${pathOf(entry)}`.toLowerCase().includes(wanted))
 }
 
 /** For each row its place, from 1, among the entries of its folder, and how many those are. */

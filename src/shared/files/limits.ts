@@ -3,3 +3,6 @@ export const TEXT_FILE_MAX = 900 * 1024
 
 /** The newest files of one of the Core's own folders. */
 export const ROOT_FILES_LISTED = 200
+
+/** A search ends with that many. */
+export const SEARCH_HITS = 160
