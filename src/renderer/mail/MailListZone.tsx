@@ -14,6 +14,7 @@ export function MailListZone({ hub }: { hub: MailHubState }) {
   const searching = useStore(hub.mailbox.state, (state) => state.searching)
   const triage = useStore(assistant.state, (state) => state.triage)
   const selected = rows.filter(({ id }) => selection.has(id)).length
+  const unlisted = useStore(hub.mailbox.state, (state) => state.unlisted)
   const { label } = MAIL_SPLITS.find(({ id }) => id === hub.split)!
 
   return (
@@ -28,7 +29,8 @@ export function MailListZone({ hub }: { hub: MailHubState }) {
       ) : (
         <div className={styles.listHead}>
           <strong>
-            {label} · {rows.length} thread{rows.length === 1 ? '' : 's'}
+            {label} · {rows.length}
+            {unlisted > 0 && '+'} thread{rows.length === 1 && unlisted === 0 ? '' : 's'}
           </strong>
           <Button
             look="quiet"
