@@ -57,7 +57,13 @@ test.each([
   ['15 1 * * *', '2011-11-06T06:15:00Z', '2011-11-07T06:15:00Z'],
   ['*/15 * * * *', '2011-11-06T05:45:00Z', '2011-11-06T06:00:00Z'],
   ['*/15 * * * *', '2011-11-06T06:15:00Z', '2011-11-06T06:30:00Z'],
-])('%s after %s, where a clock change repeats an hour, fires at %s', (cron, from, expected) => {
+  // At 7:00 UTC they went on from 2:00 to 3:00.
+  ['30 2 * * *', '2011-03-13T05:00:00Z', '2011-03-13T07:00:00Z'],
+  ['30 2 * * *', '2011-03-13T07:00:00Z', '2011-03-14T06:30:00Z'],
+  ['30 2 * * 1', '2011-03-13T05:00:00Z', '2011-03-14T06:30:00Z'],
+  ['30 3 * * *', '2011-03-13T05:00:00Z', '2011-03-13T07:30:00Z'],
+  ['30 * * * *', '2011-03-13T06:30:00Z', '2011-03-13T07:30:00Z'],
+])('%s after %s, where clocks change, fires at %s', (cron, from, expected) => {
   vi.stubEnv('TZ', 'America/New_York')
   onTestFinished(() => void vi.unstubAllEnvs())
   expect(nextCronFire(cron, new Date(from))).toEqual(new Date(expected))

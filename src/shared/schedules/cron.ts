@@ -2,6 +2,8 @@ const MINUTE_MS = 60_000
 const DAY_MS = 86_400_000
 /** A year and a day: yearly jobs are found, impossible dates end the search. */
 const HORIZON_MS = 367 * DAY_MS
+/** Minutes. Cron takes longer jumps of a clock for its being set right. */
+const MOST_SKIPPED = 180
 
 /** The values one cron field stands for, ascending. Parts that can't be read count for nothing. */
 export function expandCronField(field: string, lowest: number, highest: number): number[] {
@@ -30,9 +32,12 @@ interface CronFields {
   minutes: number[]
   hours: number[]
   months: number[]
-  /** At a certain time of day, which comes once, even in an hour that a clock change repeats. */
+  /**
+   * At certain times of day: each comes once, even in an hour that a clock change repeats, and one
+   * that it skips is made up for right after.
+   */
   isOnceADay: boolean
-  matchesDay(time: Date): boolean
+  matchesDay(clock: Date): boolean
 }
 
 function readCron(expression: string): CronFields | null {
@@ -46,8 +51,8 @@ function readCron(expression: string): CronFields | null {
   const weekdays = expandCronField(dayOfWeek, 0, 7).map((day) => day % 7)
   if ([minutes, hours, days, months, weekdays].some((values) => values.length === 0)) return null
 
-  const inMonth = (time: Date) => days.includes(time.getDate())
-  const inWeek = (time: Date) => weekdays.includes(time.getDay())
+  const inMonth = (clock: Date) => days.includes(clock.getUTCDate())
+  const inWeek = (clock: Date) => weekdays.includes(clock.getUTCDay())
   const monthRestricted = dayOfMonth !== '*'
   const weekRestricted = dayOfWeek !== '*'
   return {
@@ -56,10 +61,10 @@ function readCron(expression: string): CronFields | null {
     months,
     isOnceADay: !minute.includes('*') && !hour.includes('*'),
     // With both restricted, cron fires on the days of either.
-    matchesDay: (time) =>
+    matchesDay: (clock) =>
       monthRestricted && weekRestricted
-        ? inMonth(time) || inWeek(time)
-        : (!monthRestricted || inMonth(time)) && (!weekRestricted || inWeek(time)),
+        ? inMonth(clock) || inWeek(clock)
+        : (!monthRestricted || inMonth(clock)) && (!weekRestricted || inWeek(clock)),
   }
 }
 
@@ -83,9 +88,10 @@ function nextFire(cron: CronFields, from: Date): Date | null {
   // Not by local fields: an hour that a clock change repeats would be read as its first pass.
   let time = new Date((Math.floor(from.getTime() / MINUTE_MS) + 1) * MINUTE_MS)
   while (time.getTime() < end) {
+    if (cron.isOnceADay && skippedBefore(time).some((clock) => matches(cron, clock))) return time
     const [year, month, day] = [time.getFullYear(), time.getMonth(), time.getDate()]
     if (!cron.months.includes(month + 1)) time = new Date(year, month + 1, 1)
-    else if (!cron.matchesDay(time)) time = new Date(year, month, day + 1)
+    else if (!cron.matchesDay(clockAt(time))) time = new Date(year, month, day + 1)
     else if (!cron.hours.includes(time.getHours())) {
       time = new Date(year, month, day, time.getHours() + 1)
     } else if (!cron.minutes.includes(time.getMinutes()) || (cron.isOnceADay && isRepeated(time))) {
@@ -93,6 +99,29 @@ function nextFire(cron: CronFields, from: Date): Date | null {
     } else return time
   }
   return null
+}
+
+/** What the clocks show, in the UTC fields: those can name a time that a clock change skips. */
+function clockAt(time: Date): Date {
+  return new Date(time.getTime() - time.getTimezoneOffset() * MINUTE_MS)
+}
+
+function matches({ months, hours, minutes, matchesDay }: CronFields, clock: Date): boolean {
+  return (
+    months.includes(clock.getUTCMonth() + 1) &&
+    matchesDay(clock) &&
+    hours.includes(clock.getUTCHours()) &&
+    minutes.includes(clock.getUTCMinutes())
+  )
+}
+
+/** The minutes that the clocks left out right before this one. */
+function skippedBefore(time: Date): Date[] {
+  const before = new Date(time.getTime() - MINUTE_MS)
+  const count = before.getTimezoneOffset() - time.getTimezoneOffset()
+  if (count <= 0 || count > MOST_SKIPPED) return []
+  const first = clockAt(before).getTime() + MINUTE_MS
+  return Array.from({ length: count }, (_, minute) => new Date(first + minute * MINUTE_MS))
 }
 
 /** Whether the clocks have shown this minute before. Local fields name its first pass. */

@@ -32,8 +32,6 @@ const LONG_DAY = new Intl.DateTimeFormat(undefined, {
   day: 'numeric',
 })
 
-const DAY_MS = 86_400_000
-
 /** "today", "tomorrow" or "Jan 9"; what names no day stands as it was written. */
 export function dueDayLabel(due: DueValue, now = new Date()): string {
   const dateKey = taskDueDateKey(due)
@@ -51,10 +49,13 @@ export function localDateKey(moment: Date | number): string {
   return LOCAL_DAY.format(moment)
 }
 
-/** Today by the machine's own clock, in milliseconds. */
+/** Today by the machine's own clock, in milliseconds: 23 or 25 hours where clocks change. */
 export function localDayWindow(now = new Date()): { start: number; end: number } {
-  const start = new Date(now).setHours(0, 0, 0, 0)
-  return { start, end: start + DAY_MS }
+  const [year, month, day] = [now.getFullYear(), now.getMonth(), now.getDate()]
+  return {
+    start: new Date(year, month, day).getTime(),
+    end: new Date(year, month, day + 1).getTime(),
+  }
 }
 
 export function parseEventTimeMs(time: DueValue): number | null {

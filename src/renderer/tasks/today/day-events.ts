@@ -6,19 +6,25 @@ import {
 import { PLAN_DATE_KEY_PATTERN } from '../../../shared/tasks/pacific-dates.ts'
 import type { CalendarItem } from '../../../shared/tasks/types.ts'
 
-/** Today by the machine's own calendar: what starts then belongs to the plan, the rest comes later. */
+/** Today by the machine's own calendar: what is on then belongs to the plan, the rest comes later. */
 export function partEvents(events: readonly CalendarItem[], now: Date) {
   const { start, end } = localDayWindow(now)
   const dateKey = localDateKey(now)
   const isToday = (event: CalendarItem) => {
-    if (isBareDate(event.start)) return event.start === dateKey
+    if (isBareDate(event.start)) return isOnDay(event, dateKey)
     const ms = parseEventTimeMs(event.start)
     return ms !== null && ms >= start && ms < end
   }
   return { today: events.filter(isToday), later: events.filter((event) => !isToday(event)) }
 }
 
-function isBareDate(time: string | null): boolean {
+/** The end names the day after the last one. */
+function isOnDay({ start, end }: CalendarItem, dateKey: string): boolean {
+  if (start === dateKey) return true
+  return isBareDate(start) && start < dateKey && isBareDate(end) && end > dateKey
+}
+
+function isBareDate(time: string | null): time is string {
   return time !== null && PLAN_DATE_KEY_PATTERN.test(time)
 }
 
