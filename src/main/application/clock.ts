@@ -6,7 +6,7 @@ export interface Clock {
 }
 
 export const systemClock: Clock = {
-  now: Date.now,
+  now: () => Date.now(),
   after(milliseconds, work) {
     const timer = setTimeout(work, milliseconds)
     timer.unref()
@@ -40,3 +40,10 @@ export function onSilence(clock: Clock, milliseconds: number, work: () => void) 
     cancel: () => cancel(),
   }
 }
+
+/**
+ * For limits: whoever slept meanwhile has the whole time again. Works once, unless the function that
+ * it answers is called before.
+ */
+export const afterAwake = (clock: Clock, milliseconds: number, work: () => void) =>
+  onSilence(clock, milliseconds, work).cancel

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { Page } from '../../host/api.ts'
 import { createOwnedChildren } from './owned-children.ts'
 import { type ProgramRun, runProgram } from './run-program.ts'
+import { createManualClock } from './test-clock.ts'
 import { isRunning } from './test-process.ts'
 
 const children = createOwnedChildren()
@@ -94,4 +95,16 @@ test('cancelled, silent for too long or without its page, the whole family ends'
     signal: 'SIGKILL',
   })
   expect(children.count()).toBe(0)
+})
+
+test('a limit counts no sleep, and still ends a program that takes too long awake', async () => {
+  const clock = createManualClock()
+  const isDone = vi.fn()
+  const running = run('exec sleep 600', { totalMs: 30_000, graceMs: 0, clock }).finally(isDone)
+  await clock.advance(20_000)
+  clock.sleep(3_600_000)
+  await clock.advance(29_000)
+  expect(isDone).not.toHaveBeenCalled()
+  await clock.advance(31_000)
+  expect(await running).toMatchObject({ stopped: 'too-long' })
 })

@@ -3,7 +3,7 @@ import type { Readable } from 'node:stream'
 import { StringDecoder } from 'node:string_decoder'
 import type { Page } from '../../host/api.ts'
 import type { App, OwnedChildKind } from './app.ts'
-import { type Clock, onSilence, systemClock } from './clock.ts'
+import { afterAwake, type Clock, onSilence, systemClock } from './clock.ts'
 import { scrubEnvSecrets } from './scrub-env.ts'
 
 export interface ProgramRun {
@@ -127,7 +127,9 @@ export function runProgram(
     const cancel = () => stop('cancelled')
     const silence = idleMs === undefined ? null : onSilence(clock, idleMs, () => stop('idle'))
     if (silence) cancelTimers.push(silence.cancel)
-    if (totalMs !== undefined) cancelTimers.push(clock.after(totalMs, () => stop('too-long')))
+    if (totalMs !== undefined) {
+      cancelTimers.push(afterAwake(clock, totalMs, () => stop('too-long')))
+    }
     signal?.addEventListener('abort', cancel, { once: true })
 
     const heard = () => {

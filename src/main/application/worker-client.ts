@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { Failure } from '../../shared/failure.ts'
 import type { RegisterOwnedChild } from './app.ts'
+import { afterAwake, systemClock } from './clock.ts'
 import type { WorkerReply, WorkerTasks } from './worker-tasks.ts'
 
 /** What is needed of a thread. */
@@ -98,14 +99,13 @@ export function createWorkerClient<Tasks extends WorkerTasks>(
       const asked = runningThread()
       lastId += 1
       const id = lastId
-      const timer = setTimeout(() => {
+      const cancelLimit = afterAwake(systemClock, timeoutMs, () => {
         if (current === asked) current = null
         asked.pending.get(id)?.reject(new Failure('late', `No answer within ${timeoutMs / 1000} s`))
         asked.thread.terminate()
-      }, timeoutMs)
-      timer.unref()
+      })
       const settle = () => {
-        clearTimeout(timer)
+        cancelLimit()
         asked.pending.delete(id)
       }
       asked.pending.set(id, {

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import type { ChatEvent } from '../../shared/conversations/chat-events.ts'
 import type { ChatBackend } from '../../shared/conversations/limits.ts'
 import type { App } from '../application/app.ts'
-import { type Clock, onSilence } from '../application/clock.ts'
+import { afterAwake, type Clock, onSilence } from '../application/clock.ts'
 import { redact } from '../application/redact.ts'
 import { type ProgramEnd, runProgram } from '../application/run-program.ts'
 import type { ChatTurn } from './backends/backend.ts'
@@ -71,7 +71,7 @@ export async function attemptTurn(
   async function work(): Promise<null> {
     let hasOutput = false
     const silence = onSilence(clock, IDLE_TIMEOUT_MS, () => verdict.fail(TIMED_OUT))
-    const cancelFirstOutput = clock.after(FIRST_TOKEN_TIMEOUT_MS, async () => {
+    const cancelFirstOutput = afterAwake(clock, FIRST_TOKEN_TIMEOUT_MS, async () => {
       const isHandedOver = await verdict.failOver('no output (timed out)')
       if (!isHandedOver && !hasOutput) verdict.fail(TIMED_OUT)
     })

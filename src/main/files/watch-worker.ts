@@ -2,7 +2,9 @@ import { type FolderWatch, watchFolder } from './watch-folder.ts'
 import type { WatchReport, WatchRequest } from './watch-process.ts'
 
 const watches = new Map<number, FolderWatch>()
-const report = (message: WatchReport) => process.connected && process.send?.(message)
+// A failed message means that the app is gone, which is heard of by itself.
+const report = (message: WatchReport) =>
+  process.connected && process.send?.(message, undefined, undefined, () => {})
 
 process.on('message', ({ id, root }: WatchRequest) => {
   watches.get(id)?.stop()

@@ -1,4 +1,5 @@
 import type { IncomingMessage } from 'node:http'
+import { afterAwake, systemClock } from '../application/clock.ts'
 
 export interface Outgoing {
   method: string
@@ -29,7 +30,7 @@ export async function exchange(
       )
     })
     const tooLong = `${address.hostname} didn't answer within ${LIMIT_MS / 1000} s`
-    const timer = setTimeout(() => sending.destroy(new Error(tooLong)), LIMIT_MS)
+    const cancelLimit = afterAwake(systemClock, LIMIT_MS, () => sending.destroy(new Error(tooLong)))
     const fail = (error: NodeJS.ErrnoException) => {
       // Several addresses tried in vain give an error without words.
       error.message ||= `${address.hostname} can't be reached (${error.code})`
@@ -37,7 +38,7 @@ export async function exchange(
       reject(error)
     }
     sending.once('error', fail)
-    sending.once('close', () => clearTimeout(timer))
+    sending.once('close', cancelLimit)
     sending.end(body)
   })
 }

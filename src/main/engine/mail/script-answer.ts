@@ -1,4 +1,5 @@
 import { writeSync } from 'node:fs'
+import { afterAwake, systemClock } from '../../application/clock.ts'
 
 /**
  * Runs a script for its answer, one line of JSON. It may outlive the app that started it, so it ends
@@ -8,7 +9,7 @@ export async function answerWithin(
   limitMs: number,
   work: () => Promise<{ ok: boolean }>,
 ): Promise<void> {
-  setTimeout(() => process.exit(1), limitMs).unref()
+  afterAwake(systemClock, limitMs, () => process.exit(1))
   const answer = await work()
   try {
     writeSync(1, `${JSON.stringify(answer)}\n`)
