@@ -20,7 +20,9 @@ export function forwardPresses(takesKey: (press: KeyboardEvent) => boolean): voi
     (event) => {
       const { isTrusted, key, code, repeat, ctrlKey, metaKey, altKey, shiftKey } = event
       if (!isTrusted || !(ctrlKey || metaKey)) return
-      tell(['keydown', { key, code, repeat, ctrlKey, metaKey, altKey, shiftKey }])
+      const modifierAltGraph = event.getModifierState('AltGraph')
+      const press = { key, code, repeat, ctrlKey, metaKey, altKey, shiftKey, modifierAltGraph }
+      tell(['keydown', press])
       if (!takesKey(event)) return
       event.preventDefault()
       event.stopImmediatePropagation()

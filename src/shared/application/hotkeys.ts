@@ -1,3 +1,5 @@
+import { isTextKey, meantKey, type PrintedKey } from './meant-key.ts'
+
 export type HotkeyAction =
   | 'terminal-line-kill'
   | 'terminal'
@@ -23,19 +25,15 @@ export type HotkeyAction =
 export type PageAction =
   `digit-${1 | 2 | 3 | 4 | 5 | 6}` | 'swap-home' | 'save' | 'fit-canvas' | 'organize-canvas'
 
-export interface KeyPress {
-  key: string
-  code: string
+export interface KeyPress extends PrintedKey {
   metaKey: boolean
   ctrlKey: boolean
   altKey: boolean
-  shiftKey: boolean
 }
 
 interface Rule {
-  /** The key text or the physical key may match: layouts and shift change only the text. */
+  /** As `meantKey` names them. */
   keys: readonly string[]
-  codes: readonly string[]
   when?: (press: KeyPress) => boolean
   action: HotkeyAction
   shiftAction?: HotkeyAction
@@ -44,63 +42,57 @@ interface Rule {
 /** The first rule that matches wins. Alt and shift count only where a rule names them. */
 const RULES: readonly Rule[] = [
   {
-    keys: ['backspace', 'delete'],
-    codes: ['backspace', 'delete'],
+    keys: ['Backspace', 'Delete'],
     when: (press) => press.metaKey && !press.ctrlKey && !press.altKey,
     action: 'terminal-line-kill',
   },
-  { keys: ['`'], codes: ['backquote'], action: 'terminal' },
-  { keys: ['t'], codes: ['keyt'], action: 'pick-task', shiftAction: 'brief-worker' },
-  { keys: ['d'], codes: ['keyd'], action: 'terminal', shiftAction: 'terminal-bottom' },
-  { keys: ['w'], codes: ['keyw'], action: 'close-tab' },
-  { keys: ['b'], codes: ['keyb'], when: (press) => !press.altKey, action: 'toggle-workbench' },
+  { keys: ['`'], action: 'terminal' },
+  { keys: ['t'], action: 'pick-task', shiftAction: 'brief-worker' },
+  { keys: ['d'], action: 'terminal', shiftAction: 'terminal-bottom' },
+  { keys: ['w'], action: 'close-tab' },
+  { keys: ['b'], when: (press) => !press.altKey, action: 'toggle-workbench' },
   {
     keys: ['=', '+'],
-    codes: ['equal'],
     when: (press) => press.metaKey && press.ctrlKey,
     action: 'equalize-splits',
   },
   {
     keys: ['k'],
-    codes: ['keyk'],
     action: 'command-palette',
     shiftAction: 'screen-actions',
   },
   {
     keys: ['n'],
-    codes: ['keyn'],
     when: (press) => press.shiftKey && !press.altKey,
     action: 'take-note',
   },
-  { keys: ['j'], codes: ['keyj'], action: 'toggle-terminal-panel' },
-  { keys: ['enter'], codes: ['enter'], action: 'toggle-focus' },
+  { keys: ['j'], action: 'toggle-terminal-panel' },
+  { keys: ['Enter'], action: 'toggle-focus' },
   {
     keys: ['['],
-    codes: ['bracketleft'],
     action: 'previous-terminal',
     shiftAction: 'previous-tab',
   },
-  { keys: [']'], codes: ['bracketright'], action: 'next-terminal', shiftAction: 'next-tab' },
+  { keys: [']'], action: 'next-terminal', shiftAction: 'next-tab' },
 ]
+
+const isCommand = (press: KeyPress) => (press.metaKey || press.ctrlKey) && !isTextKey(press)
 
 /** The action of a key press, or null when the press belongs to the page. */
 export function hotkeyAction(press: KeyPress): HotkeyAction | null {
-  if (!press.metaKey && !press.ctrlKey) return null
-  const key = press.key.toLowerCase()
-  const code = press.code.toLowerCase()
-  for (const rule of RULES) {
-    if (!rule.keys.includes(key) && !rule.codes.includes(code)) continue
-    if (rule.when && !rule.when(press)) continue
-    return press.shiftKey && rule.shiftAction ? rule.shiftAction : rule.action
-  }
-  return null
+  if (!isCommand(press)) return null
+  const key = meantKey(press)
+  const rule = RULES.find(({ keys, when }) => keys.includes(key) && (!when || when(press)))
+  return (press.shiftKey && rule?.shiftAction) || rule?.action || null
 }
 
 /** The keys that the bridge leaves to the page. */
-export function pageAction(press: Omit<KeyPress, 'code'>, isTyping: boolean): PageAction | null {
-  if (!(press.metaKey || press.ctrlKey) || press.altKey || press.shiftKey) return null
-  if (/^[1-6]$/.test(press.key)) return `digit-${press.key}` as PageAction
-  const key = press.key.toLowerCase()
+export function pageAction(press: KeyPress, isTyping: boolean): PageAction | null {
+  if (!isCommand(press) || press.altKey) return null
+  const key = meantKey(press)
+  // French keyboards have their digits on Shift.
+  if (press.shiftKey && !(/^\d$/.test(key) && /^Digit/.test(press.code))) return null
+  if (/^[1-6]$/.test(key)) return `digit-${key}` as PageAction
   if (key === 's') return 'save'
   if (key === '0') return 'fit-canvas'
   if (key === 'o') return 'organize-canvas'
@@ -111,5 +103,5 @@ export function pageAction(press: Omit<KeyPress, 'code'>, isTyping: boolean): Pa
 const BROWSER_KEYS: readonly string[] = ['s', 'o', 'p', 'u']
 
 /** What the browser around the page would answer if nothing here did. */
-export const isBrowserCommand = (press: Pick<KeyPress, 'key' | 'metaKey' | 'ctrlKey'>): boolean =>
-  (press.metaKey || press.ctrlKey) && BROWSER_KEYS.includes(press.key.toLowerCase())
+export const isBrowserCommand = (press: KeyPress): boolean =>
+  (press.metaKey || press.ctrlKey) && BROWSER_KEYS.includes(meantKey(press))

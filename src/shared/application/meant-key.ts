@@ -1,0 +1,50 @@
+export interface PrintedKey {
+  key: string
+  code: string
+  shiftKey: boolean
+  getModifierState?: (modifier: string) => boolean
+}
+
+/** Signs that rules name. They mean themselves, also where an American keyboard has another key. */
+const SIGNS = /^[-+=/?#\\[\]`]$/
+
+/** The same keys with Shift, and the question mark of Arabic. */
+const SAME_SIGNS: Readonly<Record<string, string>> = { '{': '[', '}': ']', '~': '`', '؟': '?' }
+
+const PLACES: Readonly<Record<string, string>> = {
+  BracketLeft: '[',
+  BracketRight: ']',
+  Backquote: '`',
+}
+
+/** Neither ASCII nor an accented letter: those stand beside the letters that rules name. */
+const OTHER_SCRIPT = /[^\p{ASCII}\p{Script=Latin}]/u
+
+/**
+ * Arabic keyboards have brackets on the keys of letters, with Shift, and Hebrew ones an apostrophe on
+ * W. Any other sign there, such as the comma on Dvorak's W, leaves the letter to another key.
+ */
+const isBesideLetter = (key: string, code: string) =>
+  OTHER_SCRIPT.test(key) || /^[[\]{}`~]$/.test(key) || (key === "'" && code === 'KeyW')
+
+/** AltGr writes text, together with Control as well. */
+export const isTextKey = (press: Pick<PrintedKey, 'getModifierState'>): boolean =>
+  press.getModifierState?.('AltGraph') ?? false
+
+/**
+ * What a press means to every rule of the app: the character printed on the key, letters in lower
+ * case. The key's place counts only where that is nothing that a rule could name.
+ */
+export function meantKey(press: PrintedKey): string {
+  const { key, code, shiftKey } = press
+  if (/^[a-z\d]$/i.test(key)) return key.toLowerCase()
+  if (isTextKey(press)) return key
+  const letter = /^Key([A-Z])$/.exec(code)?.[1]
+  if (letter) return isBesideLetter(key, code) ? letter.toLowerCase() : key
+  const sign = SAME_SIGNS[key] ?? key
+  if (SIGNS.test(sign)) return sign
+  if (code === 'Slash' && /^\p{Script=Arabic}$/u.test(key)) return '/'
+  // With Shift it is a sign, or on French keyboards the digit itself.
+  const digit = shiftKey ? undefined : /^Digit(\d)$/.exec(code)?.[1]
+  return digit ?? PLACES[code] ?? key
+}
