@@ -40,7 +40,7 @@ export interface ScheduleItem extends CronSchedule {
 
 export interface ScheduleSummary {
   total: number
-  /** Items with a next fire. */
+  /** Items that will run by themselves. */
   parsed: number
   manual: number
   items: ScheduleItem[]

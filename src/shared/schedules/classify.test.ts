@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { classifySchedule, classifyTrigger } from './classify.ts'
+import { classifySchedule, classifyTrigger, wordForRegistry } from './classify.ts'
 
 test.each([
   ['`0 7 * * *`', '0 7 * * *', 'cron'],
@@ -42,10 +42,24 @@ test.each([
   ['calendar: 7:00,18:30', '0 7 * * *\n30 18 * * *', 'human'],
   ['calendar: weekday(1) 7:00', '0 7 * * 1', 'human'],
   ['calendar: weekday(Mon-Fri) 6:15', '15 6 * * 1-5', 'human'],
+  ['calendar: weekday(Sat-Sun) 9:00', '0 9 * * 6-7', 'human'],
+  ['calendar: weekday(Fri-Tue) 9:00', '0 9 * * 5-7,1-2', 'human'],
+  ['calendar: day(1) 9:00, month(4) day(15) 8:30', '0 9 1 * *\n30 8 15 4 *', 'human'],
+  ['calendar: weekday(last) 9:00', '0 9 * * ?', 'human'],
   ['calendar: weekday(0) 7:00, weekday(3, 5) 8:00', '0 7 * * 0\n0 8 * * 3,5', 'human'],
   ['always-on (KeepAlive)', null, 'always'],
   ['0 6 * * * (launchd)', '0 6 * * *', 'cron'],
   ['every 5 minutes', '*/5 * * * *', 'human'],
 ])('the trigger "%s" is %s, %s', (text, cron, kind) => {
   expect(classifyTrigger(text)).toMatchObject({ cron, kind })
+})
+
+test.each([
+  ['7:00 daily', '7:00 daily'],
+  ['every 600s', 'every 10 min'],
+  ['calendar: weekday(Mon) 7:00', '0 7 * * 1'],
+  ['0 6 * * * (launchd)', '0 6 * * *'],
+  ['calendar: 7:00,18:30', 'calendar: 7:00,18:30'],
+])('the trigger "%s" is "%s" in a registry', (trigger, written) => {
+  expect(wordForRegistry(trigger, classifyTrigger(trigger))).toBe(written)
 })

@@ -2,16 +2,24 @@ import { nextCronFire } from './cron.ts'
 import type { CronSchedule } from './types.ts'
 
 /**
- * When a job is due after `from`. An interval counts from the last run; a job that never ran is
- * taken to count from midnight, as cron does.
+ * When a job is due after `from`; the one answer for every list and preview. An interval counts from
+ * the last run, whoever began it: before the first, or by a clock that is wrong, there is no telling.
  */
 export function nextFireMs(
   { cron, everyMinutes }: Pick<CronSchedule, 'cron' | 'everyMinutes'>,
   from: Date,
-  lastRunMs = new Date(from).setHours(0, 0, 0, 0),
+  lastRunMs: number | null = null,
 ): number | null {
   if (!everyMinutes) return cron ? (nextCronFire(cron, from)?.getTime() ?? null) : null
+  if (lastRunMs === null || lastRunMs > from.getTime()) return null
   const interval = everyMinutes * 60_000
-  const passed = Math.max(0, Math.floor((from.getTime() - lastRunMs) / interval))
+  const passed = Math.floor((from.getTime() - lastRunMs) / interval)
   return lastRunMs + (passed + 1) * interval
+}
+
+/** Whether a job will run by itself, though it may not be known when. */
+export function isScheduled(
+  job: Pick<CronSchedule, 'everyMinutes'> & { nextFireMs: number | null },
+): boolean {
+  return job.nextFireMs !== null || job.everyMinutes !== undefined
 }

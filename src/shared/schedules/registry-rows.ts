@@ -1,5 +1,5 @@
 import { classifySchedule } from './classify.ts'
-import { nextFireMs } from './next-fire.ts'
+import { isScheduled, nextFireMs } from './next-fire.ts'
 import {
   parseAutomations,
   type RegistryLayout,
@@ -81,6 +81,8 @@ function unparsedSchedules(text: string, now: Date): string[] {
     .map(({ schedule }) => schedule)
     .filter((schedule) => {
       const times = classifySchedule(schedule)
-      return times.kind !== 'manual' && nextFireMs(times, now) === null
+      return (
+        times.kind !== 'manual' && !isScheduled({ ...times, nextFireMs: nextFireMs(times, now) })
+      )
     })
 }

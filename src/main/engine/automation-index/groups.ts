@@ -1,5 +1,6 @@
 import type { GroupEvidence, RelatedFileLink } from '../../../shared/operations/model.ts'
 import type { ScheduleItem } from '../../../shared/operations/types.ts'
+import { isScheduled } from '../../../shared/schedules/next-fire.ts'
 import type { ProjectGroup } from '../core/project-registry.ts'
 
 const DAY_MS = 86_400_000
@@ -47,7 +48,7 @@ export function classifyGroups(
 
 /** A job that never stops has no next fire by design. */
 export function lacksFireTime(item: ScheduleItem): boolean {
-  return item.nextFireMs === null && item.kind !== 'manual' && item.kind !== 'always'
+  return !isScheduled(item) && item.kind !== 'manual' && item.kind !== 'always'
 }
 
 export function failedExitCode(item: ScheduleItem): number | null {

@@ -1,7 +1,7 @@
 import type { ScheduleItem, ScheduleSummary } from '../../../shared/operations/types.ts'
 import { classifySchedule, classifyTrigger } from '../../../shared/schedules/classify.ts'
 import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
-import { nextFireMs } from '../../../shared/schedules/next-fire.ts'
+import { isScheduled, nextFireMs } from '../../../shared/schedules/next-fire.ts'
 import { parseAutomations } from '../../../shared/schedules/registry-table.ts'
 import { record, text } from '../../../shared/values.ts'
 import { readJson, readText } from '../../application/files.ts'
@@ -62,7 +62,7 @@ function summarise(
 ): ScheduleSummary {
   return {
     total: items.length,
-    parsed: items.filter((item) => item.nextFireMs !== null).length,
+    parsed: items.filter(isScheduled).length,
     manual: items.filter((item) => item.kind === 'manual').length,
     items,
     source,

@@ -15,38 +15,50 @@ function readSchedule(schedule: string, now: Date) {
   const { cron, kind, everyMinutes } = times
   return {
     kind,
-    times: cron ? `cron ${cron}` : everyMinutes && `every ${everyMinutes} minutes`,
+    cron,
+    everyMinutes,
     next: next && formatFireDateTime(next),
   }
 }
 
+/** What is being written has never run, so there is no time to name. */
+function afterLastRun(minutes: number): string {
+  return `${minutes === 1 ? 'a minute' : `${minutes} minutes`} after its last run`
+}
+
 export function describeDraftSchedule(schedule: string, now: Date): ComposerNote {
-  const { kind, times, next } = readSchedule(schedule, now)
+  const { kind, cron, everyMinutes, next } = readSchedule(schedule, now)
   if (kind === 'manual') {
     return { text: 'Manual; never scheduled, it would run only when triggered.' }
   }
+  if (everyMinutes) {
+    return { text: `Once the scheduler ships, it would run ${afterLastRun(everyMinutes)}.` }
+  }
   if (next) {
     return {
-      text: `Parses as ${times}. Once the scheduler ships, the next run would be ${next}.`,
+      text: `Parses as cron ${cron}. Once the scheduler ships, the next run would be ${next}.`,
     }
   }
   return {
-    text: times
-      ? `Recognized as ${times}, but no fire time results from it.`
+    text: cron
+      ? `Recognized as cron ${cron}, but no fire time results from it.`
       : `This schedule will not parse. Supported: ${SCHEDULE_FORMAT_EXAMPLES}.`,
     isWarning: true,
   }
 }
 
 export function describeRowSchedule(schedule: string, now: Date): ComposerNote {
-  const { kind, times, next } = readSchedule(schedule, now)
+  const { kind, cron, everyMinutes, next } = readSchedule(schedule, now)
   if (kind === 'manual') {
     return { text: 'Parses as manual — never scheduled, runs only when you trigger it.' }
   }
-  if (next) return { text: `Parses as ${times} — next fire ${next}.` }
+  if (everyMinutes) {
+    return { text: `Parses as an interval — fires ${afterLastRun(everyMinutes)}.` }
+  }
+  if (next) return { text: `Parses as cron ${cron} — next fire ${next}.` }
   return {
-    text: times
-      ? `Recognized as ${times}, but no fire time results — this row will land in Unscheduled.`
+    text: cron
+      ? `Recognized as cron ${cron}, but no fire time results — this row will land in Unscheduled.`
       : `Will not parse — this row will land in Unscheduled. Supported: ${SCHEDULE_FORMAT_EXAMPLES}.`,
     isWarning: true,
   }

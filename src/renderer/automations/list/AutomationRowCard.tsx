@@ -72,6 +72,11 @@ export const AutomationRowCard = memo(function AutomationRowCard(props: Automati
       next={
         row.kind === 'always' && !nextFireMs ? (
           <span>Always on</span>
+        ) : row.everyMinutes && !nextFireMs && !draft ? (
+          <>
+            <span>every {row.everyMinutes} min</span>
+            <small>No run yet</small>
+          </>
         ) : (
           <>
             <span>{formatNextFireTime(nextFireMs, status)}</span>

@@ -75,6 +75,7 @@ test.each([
   [{ lastRun: { ...FAILED, rc: null } }, 'active'],
   [{ kind: 'manual', nextFireMs: null }, 'manual'],
   [{ nextFireMs: null }, 'unscheduled'],
+  [{ nextFireMs: null, everyMinutes: 20 }, 'active'],
 ] as const)('a job with %j is %s', (change, status) => {
   expect(deriveAutomationStatus({ ...ITEM, ...change })).toBe(status)
 })

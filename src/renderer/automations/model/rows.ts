@@ -3,6 +3,7 @@ import { hyphenate } from '../../../shared/hyphenate.ts'
 import type { RunEvent, ScheduleItem } from '../../../shared/operations/types.ts'
 import { classifySchedule } from '../../../shared/schedules/classify.ts'
 import { prettifyAutomationName } from '../../../shared/schedules/display-names.ts'
+import { isScheduled } from '../../../shared/schedules/next-fire.ts'
 import type { CronSchedule } from '../../../shared/schedules/types.ts'
 import type { PersonaCatalogEntry } from '../../personas/persona.ts'
 import { findPersonaById, type OwnerVia, routeAutomationOwner } from './owner-routes.ts'
@@ -137,7 +138,7 @@ export function deriveAutomationStatus(item: ScheduleItem): AutomationStatus {
   if (item.coreStatus === 'live') return 'active'
   if (item.coreStatus === 'unknown') return 'unscheduled'
   if (item.kind === 'manual') return 'manual'
-  return item.nextFireMs ? 'active' : 'unscheduled'
+  return isScheduled(item) ? 'active' : 'unscheduled'
 }
 
 function hasFailed(run: RunEvent | null): boolean {

@@ -1,4 +1,5 @@
 import type { WorkspaceAutomation } from '../../../shared/automations/types.ts'
+import { wordForRegistry } from '../../../shared/schedules/classify.ts'
 import type { AutomationRow } from '../model/rows.ts'
 import type { MonitorParts } from './monitor-parts.ts'
 import type { DraftRequest, RowPrefill } from './monitor-state.ts'
@@ -33,7 +34,8 @@ export function createDialogActions(
     },
     editDraft: (draft: WorkspaceAutomation) => openDraftComposer({ mode: 'edit', seed: draft }),
     duplicate(row: AutomationRow) {
-      const { schedule, purpose, agentId, draft } = row
+      const { purpose, agentId, draft } = row
+      const schedule = wordForRegistry(row.schedule, row)
       const name = `${row.name} (copy)`
       if (draft) {
         const { agent, prompt } = draft
