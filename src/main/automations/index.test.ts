@@ -43,12 +43,16 @@ test('automations belong to the folder named, or else to the active one or the f
   expect(await list(BUILTIN_ID)).toMatchObject({ error: 'workspace has no local folder' })
 })
 
-test('a page hears where the file is that a saved automation replaced unread', async () => {
+test('a page hears where a file is that cannot be read, also when another took its place', async () => {
   const { registry, handlers } = createHandlers()
   const slip = '{"id": "a", "name": "By hand",}'
-  registry.addWorkspace({ root: temporaryFolder({ '.orrelin/automations/a.json': slip }) })
+  const root = temporaryFolder({ '.orrelin/automations/a.json': slip })
+  registry.addWorkspace({ root })
   const list = () => handlers['kelvo:listAutomations'](page, undefined)
-  expect(await list()).toMatchObject({ automations: [], damagedFiles: [] })
+  expect(await list()).toMatchObject({
+    automations: [],
+    damagedFiles: [join(root, '.orrelin/automations/a.json')],
+  })
   await handlers['kelvo:saveAutomation'](page, DRAFT, undefined)
   const answer = await list()
   const kept = answer.ok ? answer.damagedFiles.map((file) => readFileSync(file, 'utf8')) : []

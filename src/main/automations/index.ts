@@ -10,8 +10,7 @@ import { isInside, OUTSIDE_ROOTS } from '../workspaces/path-boundary.ts'
 import type { ImportTasks } from './import-worker.ts'
 import {
   deleteAutomation,
-  listAutomations,
-  replacedFiles,
+  readAutomations,
   saveAutomation,
   setAutomationEnabled,
 } from './local-automations.ts'
@@ -43,9 +42,7 @@ export function automationHandlers(
       envelope(
         async () => {
           const { root, dir } = automationsDirFor(workspaceId)
-          const automations = await listAutomations(dir)
-          const damagedFiles = replacedFiles(dir, automations)
-          return { ok: true as const, automations, root, damagedFiles }
+          return { ok: true as const, root, ...(await readAutomations(dir)) }
         },
         { automations: [] },
       ),

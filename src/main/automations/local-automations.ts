@@ -65,26 +65,43 @@ function atMost(length: number, field: string, value = ''): string {
   return value
 }
 
+interface AutomationFolder {
+  /** Ordered by name. */
+  automations: WorkspaceAutomation[]
+  /** Where the files are that can't be read, here or aside of what was saved in their place. */
+  damagedFiles: string[]
+}
+
 /**
- * Ordered by name. A missing folder holds none. A copy that kept the id of its original is left out:
- * whatever is done to the copy would be done to the original.
+ * A missing folder holds none. A copy that kept the id of its original is left out: whatever is done
+ * to the copy would be done to the original.
  */
-export async function listAutomations(dir: string): Promise<WorkspaceAutomation[]> {
+export async function readAutomations(dir: string): Promise<AutomationFolder> {
   const found: { name: string; automation: WorkspaceAutomation }[] = []
+  const damagedFiles: string[] = []
   const breathe = createBreather()
   for (const name of definitionNames(dir)) {
     await breathe()
+    const file = fileOf(dir, name)
     const automation = readOne(dir, name)
     if (automation) found.push({ name, automation })
+    else if (lstatSync(file, { throwIfNoEntry: false })?.isFile()) damagedFiles.push(file)
+    const copy = damagedCopy(file)
+    if (copy) damagedFiles.push(copy)
   }
   const originals = new Set(
     found.filter(({ name, automation }) => automation.id === name).map(({ name }) => name),
   )
   const { compare } = new Intl.Collator()
-  return found
+  const automations = found
     .filter(({ name, automation }) => automation.id === name || !originals.has(automation.id))
     .map(({ automation }) => automation)
     .sort((a, b) => compare(a.name, b.name) || compare(a.id, b.id))
+  return { automations, damagedFiles }
+}
+
+export async function listAutomations(dir: string): Promise<WorkspaceAutomation[]> {
+  return (await readAutomations(dir)).automations
 }
 
 /** The file names without their ending, whatever the files hold. */
@@ -104,11 +121,6 @@ export function saveAutomation(dir: string, input: unknown): WorkspaceAutomation
   const automation = { ...definition, createdAt: existing?.createdAt || now, updatedAt: now }
   writeFileAtomically(file, format(automation))
   return automation
-}
-
-/** The files that couldn't be read when an automation was saved in their place. */
-export function replacedFiles(dir: string, automations: WorkspaceAutomation[]): string[] {
-  return automations.flatMap(({ id }) => damagedCopy(fileOf(dir, id)) ?? [])
 }
 
 /** Leaves whatever has the id already. */

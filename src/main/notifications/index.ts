@@ -24,7 +24,7 @@ export function notificationHandlers(
             workspaces: connected.length,
           }
         },
-        { items: [], total: 0, workspaces: 0 },
+        { items: [], total: 0, workspaces: 0, damagedFiles: [] },
       ),
     'kelvo:resolveNotification': (_page, input) =>
       envelope(() => ({

@@ -1,5 +1,9 @@
 import { isApprovalPending } from '../../shared/notifications/approvals.ts'
-import type { NotificationItem, NotificationResolution } from '../../shared/notifications/types.ts'
+import type {
+  NotificationFeed,
+  NotificationItem,
+  NotificationResolution,
+} from '../../shared/notifications/types.ts'
 import { boundedCount, parseRecord } from '../../shared/values.ts'
 import { followLines } from '../application/follow-lines.ts'
 import { readLastLines, readRecordLine } from '../application/json-lines.ts'
@@ -23,6 +27,8 @@ interface Decisions {
   byId: Map<string, NotificationResolution[]>
   /** Whose rows they were on: the folder may have come here from another disk or computer. */
   workspaceIds: Set<string>
+  /** Some lines can't be read: what they settled waits again. */
+  isDamaged: boolean
 }
 
 interface Source {
@@ -80,7 +86,11 @@ export function createNotificationList() {
   }
 }
 
-const noDecisions = (): Decisions => ({ byId: new Map(), workspaceIds: new Set() })
+const noDecisions = (): Decisions => ({
+  byId: new Map(),
+  workspaceIds: new Set(),
+  isDamaged: false,
+})
 
 function createDecisionReader(file: string): () => Decisions {
   let decisions = noDecisions()
@@ -90,6 +100,7 @@ function createDecisionReader(file: string): () => Decisions {
     },
     take(line) {
       const row = parseRecord(line)
+      if (!row) decisions.isDamaged = true
       const id = plainText(row?.notificationId)
       if (!id) return
       const earlier = decisions.byId.get(id) ?? []
@@ -113,7 +124,7 @@ function createDecisionReader(file: string): () => Decisions {
 function mergeSources(
   sources: readonly Source[],
   count: number,
-): { items: NotificationItem[]; total: number } {
+): Omit<NotificationFeed, 'workspaces'> {
   const entries = sources.flatMap((source) => source.entries).sort((a, b) => b.tMs - a.tMs)
   const items = entries.flatMap((entry, index) => {
     const resolution = findDecision(entry, sources)
@@ -126,7 +137,13 @@ function mergeSources(
   for (const { feed, lines, needed } of sources) {
     rotateJsonlFeedIfOversize(feed.file, lines, needed)
   }
-  return { items, total: sources.reduce((sum, { lines }) => sum + lines.length, 0) }
+  return {
+    items,
+    total: sources.reduce((sum, { lines }) => sum + lines.length, 0),
+    damagedFiles: sources
+      .filter(({ decisions }) => decisions.isDamaged)
+      .map(({ feed }) => feed.resolutionsFile),
+  }
 }
 
 function readEntries(source: Source, count: number): Entry[] {

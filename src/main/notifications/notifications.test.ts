@@ -105,6 +105,19 @@ describe('the inbox', () => {
     ])
   })
 
+  it('says where decisions are damaged, but not of one that is still being written', () => {
+    write(join(shop.path, SHOP_FEED), { id: 'a', title: 'Pay', requiresApproval: true })
+    const file = join(shop.path, '.orrelin/notifications/resolutions.jsonl')
+    const damagedFiles = () => listNotifications(findFeeds(core, [shop]), 10).damagedFiles
+    write(file, { notificationId: 'b' })
+    appendFileSync(file, '{"notificationId":"a","act')
+    expect(damagedFiles()).toEqual([])
+    appendFileSync(file, '\n')
+    expect(damagedFiles()).toEqual([file])
+    write(file, { notificationId: 'b' })
+    expect(damagedFiles()).toEqual([])
+  })
+
   it('reads the Core once when it is connected as a workspace too', () => {
     write(join(core, SHOP_FEED), { id: 'c' })
     expect(list(10, [{ id: 'w', name: 'Core', path: core }])).toMatchObject([{ workspaceId: 'w' }])

@@ -18,7 +18,7 @@ export function DraftNotes({ drafts }: { drafts: WorkspaceAutomationDrafts }) {
       )}
       {drafts.damagedFiles.map((file) => (
         <DamagedNote key={file} file={file}>
-          The draft that you saved took the place of a file that couldn’t be read.
+          An automation’s file can’t be read, so what it holds is missing here.
         </DamagedNote>
       ))}
       {drafts.actionError && (

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { Button } from '../widgets/Button.tsx'
+import { DamagedNote } from '../widgets/DamagedNote.tsx'
 import { EmptyState } from '../widgets/EmptyState.tsx'
 import { useKeptFocus } from '../widgets/focus-return.ts'
 import { Note } from '../widgets/Note.tsx'
@@ -71,6 +72,12 @@ function InboxLists({ inbox }: { inbox: Inbox }) {
       <Toasts toaster={inbox.toaster} spokenOnly />
       {error && <Note tone="warning">Notifications unavailable ({error}).</Note>}
       {refusal && <Note tone="bad">{refusal}</Note>}
+      {inbox.damagedFiles.map((file) => (
+        <DamagedNote key={file} file={file}>
+          Some of your decisions can’t be read, so what they settled may wait here again. Delete the
+          damaged lines, and this note goes.
+        </DamagedNote>
+      ))}
       {inbox.isLoading && <Spinner label="Reading the notifications…" />}
       {inbox.isEmpty && (
         <EmptyState title="No notifications yet">

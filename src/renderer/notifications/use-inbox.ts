@@ -66,6 +66,7 @@ export function useInbox() {
     isLoading,
     error: error?.message,
     refusal,
+    damagedFiles: value?.damagedFiles ?? [],
     workspaces: value?.workspaces ?? 0,
     decisions,
     toaster,

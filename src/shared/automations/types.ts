@@ -64,7 +64,7 @@ export type AutomationList = Envelope<
   {
     automations: WorkspaceAutomation[]
     root: string
-    /** Where the files are that couldn't be read when an automation took their place. */
+    /** Where the files are that can't be read. What they hold is missing. */
     damagedFiles: string[]
   },
   { automations: WorkspaceAutomation[] }

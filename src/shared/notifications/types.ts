@@ -80,6 +80,8 @@ export interface NotificationFeed {
   total: number
   /** How many folders are connected. */
   workspaces: number
+  /** Where decisions are of which some can't be read. */
+  damagedFiles: string[]
 }
 
 export type NotificationList = Envelope<NotificationFeed, NotificationFeed>

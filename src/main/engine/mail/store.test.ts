@@ -7,14 +7,13 @@ import { storedMessage } from './message.ts'
 import {
   applyLocalLabelChange,
   getThread,
-  loadThreadIndex,
   readState,
   upsertThreads,
   writeLabels,
   writeState,
   writeThreadMessages,
 } from './store.ts'
-import { listThreads } from './thread-list.ts'
+import { listThreads, listThreadsInTurns } from './thread-list.ts'
 
 let folder: string
 
@@ -72,14 +71,18 @@ it('answers between one thread and 500, and counts them all', () => {
   ])
 })
 
-it('finds what a damaged line said in the file of its thread', () => {
+it('finds what a damaged line said in the file of its thread', async () => {
   const message = storedMessage({ id: 'm', from: 'b@example.com', subject: 'Kept', ts: 5 })
   writeThreadMessages('thread-5', { messages: [message] })
   const [twice, later] = [meta(1), meta(1, { subject: 'Later' })]
   const lines = [JSON.stringify(twice), '{"id":"thread-5","subj', JSON.stringify(later), '', '{}']
   writeFileSync(join(folder, 'threads.jsonl'), lines.join('\n'))
 
-  expect([...loadThreadIndex().values()]).toEqual([later])
+  expect((await listThreadsInTurns()).threads.map(({ subject }) => subject)).toEqual([
+    'Kept',
+    'Later',
+  ])
+  expect(readFileSync(join(folder, 'threads.jsonl'), 'utf8')).not.toContain('subj"')
   upsertThreads(meta(2))
   const saved = readFileSync(join(folder, 'threads.jsonl'), 'utf8').trim().split('\n')
   expect(saved.map((line) => JSON.parse(line).subject)).toEqual(['Kept', 'Subject 2', 'Later'])

@@ -1,9 +1,10 @@
-import { existsSync, readdirSync, rmSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { THREAD_ID_RE } from '../../../shared/mail/actions.ts'
 import { isReplyToKnown } from '../../../shared/mail/reply-target.ts'
 import type { MailMessage, MailThread, MailThreadMeta } from '../../../shared/mail/types.ts'
 import { errorMessage } from '../../../shared/values.ts'
+import { readFolder } from '../../application/files.ts'
 import { atomicWrite, changeStore, type Outcome, paths, readIfThere } from './folder.ts'
 import { isLetter, storedMessage, threadMetaFromMessages } from './message.ts'
 import { findLine, formatIndex, parseIndex, type ThreadIndex } from './thread-index.ts'
@@ -24,9 +25,7 @@ function threadFile(id: string): string {
 }
 
 export function loadThreadIndex(): ThreadIndex {
-  const index: ThreadIndex = new Map()
-  for (const _ of parseIndex(readIndexFile(), index));
-  return index
+  return atOnce(readIndex(readIndexFile())).index
 }
 
 export function readIndexFile(): string {
@@ -37,19 +36,42 @@ export function readIndexFile(): string {
   }
 }
 
-/** To be written back. What is missing after damage is found again in the files of the threads. */
-function openIndex(): ThreadIndex {
+/**
+ * What is missing after damage is found again in the files of the threads. Yields now and then, for
+ * callers that have other things to do.
+ */
+export function* readIndex(
+  contents: string,
+): Generator<void, { index: ThreadIndex; isMended: boolean }> {
   const index: ThreadIndex = new Map()
-  const parsing = parseIndex(readIfThere(paths().threadsFile) ?? '', index)
-  let step = parsing.next()
-  while (!step.done) step = parsing.next()
-  if (step.value === 0 && index.size > 0) return index
-  for (const name of readdirSync(paths().messagesDir)) {
+  const damaged = yield* parseIndex(contents, index)
+  if (damaged === 0 && index.size > 0) return { index, isMended: false }
+  for (const { name } of readFolder(paths().messagesDir)) {
     const id = name.replace(/\.json$/, '')
     const stored = index.has(id) ? null : readThreadFile(id)
     if (stored?.ok) index.set(id, threadMetaFromMessages({ id }, stored.thread.messages))
+    yield
   }
-  return index
+  return { index, isMended: damaged > 0 || index.size > 0 }
+}
+
+function atOnce<Result>(work: Generator<void, Result>): Result {
+  let step = work.next()
+  while (!step.done) step = work.next()
+  return step.value
+}
+
+/** To be written back. */
+function openIndex(): ThreadIndex {
+  return atOnce(readIndex(readIfThere(paths().threadsFile) ?? '')).index
+}
+
+/** Spares the next reader the search. An index that was written meanwhile stays. */
+export function keepMendedIndex(index: ThreadIndex, damaged: string): void {
+  changeStore('index-write-failed', () => {
+    if ((readIfThere(paths().threadsFile) ?? '') === damaged) saveIndex(index)
+    return {}
+  })
 }
 
 function saveIndex(index: ThreadIndex): void {

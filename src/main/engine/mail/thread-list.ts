@@ -2,8 +2,8 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { MailListOptions, MailListResult } from '../../../shared/mail/types.ts'
 import { boundedCount, errorMessage } from '../../../shared/values.ts'
 import { readLabels } from './records.ts'
-import { loadThreadIndex, readIndexFile } from './store.ts'
-import { newestFirst, parseIndex, type ThreadIndex } from './thread-index.ts'
+import { keepMendedIndex, loadThreadIndex, readIndex, readIndexFile } from './store.ts'
+import { newestFirst, type ThreadIndex } from './thread-index.ts'
 
 const LIST_LIMIT_MAX = 500
 const LIST_LIMIT = 50
@@ -20,13 +20,19 @@ export function listThreads(options: MailListOptions = {}): MailListResult {
 
 /** The same for the main process, which has other work to do between the lines of a large index. */
 export async function listThreadsInTurns(options: MailListOptions = {}): Promise<MailListResult> {
-  const index: ThreadIndex = new Map()
+  const contents = readIndexFile()
+  const reading = readIndex(contents)
   let turnEnds = performance.now() + TURN_MS
-  for (const _ of parseIndex(readIndexFile(), index)) {
-    if (performance.now() < turnEnds) continue
-    await nextTurn()
-    turnEnds = performance.now() + TURN_MS
+  let step = reading.next()
+  while (!step.done) {
+    if (performance.now() >= turnEnds) {
+      await nextTurn()
+      turnEnds = performance.now() + TURN_MS
+    }
+    step = reading.next()
   }
+  const { index, isMended } = step.value
+  if (isMended) keepMendedIndex(index, contents)
   return selectThreads(index, options)
 }
 

@@ -19,7 +19,13 @@ function start(step: number, members: Partial<KelvoOS> = {}, workspaceRoot = ROO
     logOnboardingEvent: async () => ({ ok: true }),
     setOnboardingState: async () => ({ ok: true }),
     listWorkspaces: async () => ({ workspaces: [{ id: 'shop', path: ROOT }] }),
-    getWorkspaceNotifications: async () => ({ ok: true, items: [], total: 0, workspaces: 1 }),
+    getWorkspaceNotifications: async () => ({
+      ok: true,
+      items: [],
+      total: 0,
+      workspaces: 1,
+      damagedFiles: [],
+    }),
     onSetupActivity(listener: typeof tell) {
       tell = listener
       return () => {}
@@ -132,6 +138,7 @@ test.each([
       ok: true,
       items: items as [],
       total: 0,
+      damagedFiles: [],
       workspaces: 1,
     }),
   })
