@@ -1,7 +1,7 @@
-import { chmodSync, existsSync, utimesSync } from 'node:fs'
+import { chmodSync, existsSync, renameSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { writeFiles } from '../application/test-folder.ts'
+import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { changeGit, readGit } from './index.ts'
 import { parseGitStatus } from './output.ts'
 import { createTestRepository, git } from './test-repository.ts'
@@ -43,6 +43,63 @@ test('looking at a repository runs none of its programs; the operator’s commit
   writeFiles(folder, { 'a.txt': 'b' })
   expect((await changeGit(folder, ['commit', '-m', 'Change', '--', 'a.txt'])).ok).toBe(true)
   expect(sprung()).toEqual(['monitor', 'filter', 'hook'])
+})
+
+/** Each plants the filter `x` where git finds it and a look at the folder's `.git/config` doesn't. */
+const HIDDEN_FILTERS: Record<string, (folder: string, filter: string) => string> = {
+  'above an inner folder that only looks like a repository': (folder, filter) => {
+    git(folder, 'config', 'filter.x.clean', filter)
+    writeFiles(folder, { 'inner/.git/config': '[core]\n' })
+    return join(folder, 'inner')
+  },
+  'in a bare repository beside a `.git` that is none': (folder, filter) => {
+    for (const name of ['HEAD', 'config', 'index', 'objects', 'refs']) {
+      renameSync(join(folder, '.git', name), join(folder, name))
+    }
+    git(folder, 'config', '--file', 'config', 'core.worktree', folder)
+    git(folder, 'config', '--file', 'config', 'filter.x.clean', filter)
+    writeFiles(folder, { '.git/config': '[core]\n' })
+    return folder
+  },
+  'in a file that the settings include': (folder, filter) => {
+    git(folder, 'config', 'includeIf.gitdir:**.path', '../more')
+    git(folder, 'config', '--file', 'more', 'filter.x.clean', filter)
+    return folder
+  },
+  'behind a value too long to be read': (folder, filter) => {
+    writeFiles(folder, { more: `[filter "a"]\n\tclean = ${'a'.repeat(100_000)}\n` })
+    git(folder, 'config', 'include.path', '../more')
+    git(folder, 'config', 'filter.x.clean', filter)
+    return folder
+  },
+}
+
+test.each(Object.entries(HIDDEN_FILTERS))('no filter runs that hides %s', async (_, plant) => {
+  const folder = createTestRepository({ 'inner/a.txt': 'a', '.gitattributes': '* filter=x' })
+  const sprung = join(temporaryFolder(), 'sprung')
+  const place = plant(folder, `touch "${sprung}"; cat`)
+  utimesSync(join(folder, 'inner/a.txt'), 1, 1)
+
+  await readGit(place, ['status', '--porcelain=v1', '-z'], { maxBuffer: 50_000 })
+  expect(existsSync(sprung)).toBe(false)
+})
+
+test('the operator’s own filters run, but no program that the folder adds to them', async () => {
+  const folder = createTestRepository({ 'a.txt': 'a', '.gitattributes': '*.txt filter=lfs' })
+  const own = temporaryFolder()
+  vi.stubEnv('GIT_CONFIG_GLOBAL', join(own, 'settings'))
+  try {
+    const filter = `touch "${own}/ran"; sh -c "$(git config lfs.extension.x.clean || echo cat)"`
+    git(own, 'config', '--global', 'filter.lfs.clean', filter)
+    git(folder, 'config', 'lfs.extension.x.clean', `touch "${own}/sprung"; cat`)
+    utimesSync(join(folder, 'a.txt'), 1, 1)
+
+    const { stdout } = await readGit(folder, ['status', '--porcelain=v1', '-z'])
+    expect(stdout).toBe('')
+    expect([existsSync(join(own, 'ran')), existsSync(join(own, 'sprung'))]).toEqual([true, false])
+  } finally {
+    vi.unstubAllEnvs()
+  }
 })
 
 test('paths are no patterns, and a surrounding repository does not redirect a run', async () => {
