@@ -67,7 +67,12 @@ function readCalendar(text: string): string[] {
   let isNamingDays = true
   for (const [, unit, numbers = '', hour, minute] of text.matchAll(CALENDAR_PART)) {
     if (unit) {
-      days = { ...(isNamingDays ? days : ANY_DAY), [unit.toLowerCase()]: readNumbers(numbers) }
+      const field = unit.toLowerCase()
+      const plain = numbers.replace(/\s/g, '')
+      const named = field === 'weekday' ? numberWeekdays(plain) : plain
+      // What cron can't say stands for no day, rather than for every one.
+      const value = /^\d+(?:[,-]\d+)*$/.test(named) ? named : '?'
+      days = { ...(isNamingDays ? days : ANY_DAY), [field]: value }
     } else {
       lines.push(`${Number(minute)} ${Number(hour)} ${days.day} ${days.month} ${days.weekday}`)
     }
@@ -76,17 +81,16 @@ function readCalendar(text: string): string[] {
   return lines
 }
 
-/** Cron's own words for days. What it can't say stands for none, rather than for every day. */
-function readNumbers(days: string): string {
-  const numbers = days
-    .toLowerCase()
-    .replace(/\s/g, '')
-    .replace(/[a-z]+/g, (word) => String(WEEKDAY_NUMBERS.get(word) ?? word))
-    // In cron a range can't pass the end of the week, but that has a number of its own: 7.
-    .replace(/(\d+)-(\d+)/g, (range, first, last) =>
-      Number(first) <= Number(last) ? range : `${first}-7${last === '0' ? '' : `,1-${last}`}`,
-    )
-  return /^\d+(?:[,-]\d+)*$/.test(numbers) ? numbers : '?'
+/** Weekdays as cron counts them, from words or numbers. */
+export function numberWeekdays(days: string): string {
+  return (
+    days
+      .replace(/[a-z]+/gi, (word) => String(WEEKDAY_NUMBERS.get(word.toLowerCase()) ?? word))
+      // In cron a range can't pass the end of the week, but that has a number of its own: 7.
+      .replace(/(\d+)-(\d+)/g, (range, first, last) =>
+        Number(first) <= Number(last) ? range : `${first}-7${last === '0' ? '' : `,1-${last}`}`,
+      )
+  )
 }
 
 function atTime(match: RegExpExecArray, weekday: string): CronSchedule {

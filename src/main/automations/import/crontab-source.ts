@@ -1,5 +1,6 @@
 import { redact } from '../../application/redact.ts'
 import type { Candidate, SourceFile } from './candidate.ts'
+import { numberCronDays } from './cron-names.ts'
 import { guessAgent } from './owners.ts'
 
 const CRON_NICKNAMES: ReadonlyMap<string, string> = new Map([
@@ -14,7 +15,8 @@ const CRON_NICKNAMES: ReadonlyMap<string, string> = new Map([
   ['@reboot', '@reboot'],
 ])
 
-const CRON_FIELD = /^[\d*,/LW?#-]+$/
+const PURPOSE = 'crontab ('
+const PROMPT = 'Run the cron command: '
 
 interface Entry {
   schedule: string
@@ -34,10 +36,21 @@ export function* crontabCandidates({ name: fileName, text }: SourceFile): Genera
       name: `cron: ${command.split(' ').slice(-3).join(' ')}`,
       schedule: entry.schedule,
       agent: guessAgent(entry.command),
-      purpose: `crontab (${fileName}): ${command}`,
-      prompt: `Run the cron command: ${command}`,
+      purpose: `${PURPOSE}${fileName}): ${command}`,
+      prompt: PROMPT + command,
     }
   }
+}
+
+/** Whether a definition from a crontab still says which line it was. */
+export function namesCronCommand({
+  purpose,
+  prompt,
+}: {
+  purpose: string
+  prompt: string
+}): boolean {
+  return purpose.startsWith(PURPOSE) || prompt.startsWith(PROMPT)
 }
 
 function readEntry(line: string): Entry | null {
@@ -48,7 +61,7 @@ function readEntry(line: string): Entry | null {
     const command = words.slice(1).join(' ')
     return schedule && command ? { schedule, command } : null
   }
-  const fields = words.slice(0, 5)
-  if (words.length < 6 || !fields.every((field) => CRON_FIELD.test(field))) return null
-  return { schedule: fields.join(' '), command: words.slice(5).join(' ') }
+  const schedule = numberCronDays(words.slice(0, 5).join(' '))
+  if (words.length < 6 || !/^[\d*,/LW?# -]+$/.test(schedule)) return null
+  return { schedule, command: words.slice(5).join(' ') }
 }

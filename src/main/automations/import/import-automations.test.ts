@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder, writeFiles } from '../../application/test-folder.ts'
-import { listAutomations } from '../local-automations.ts'
+import { deleteAutomation, listAutomations, saveAutomation } from '../local-automations.ts'
 import { importAutomations } from './import-automations.ts'
 
 async function importFrom(files: Record<string, string>, prepare?: (root: string) => void) {
@@ -110,6 +110,141 @@ test('nothing that is there already is touched, and new names pass it by', async
   for (const [name, content] of Object.entries(present)) {
     expect(readFileSync(join(dir, name), 'utf8')).toBe(content)
   }
+})
+
+const crontab = (...lines: string[]) => ({ crontab: lines.join('\n') })
+const workflow = (...crons: string[]) => ({
+  '.github/workflows/a.yml': `name: Nightly\non:\n  schedule:\n${crons.map((cron) => `  - cron: ${cron}`).join('\n')}`,
+})
+const registry = (...rows: string[]) => ({
+  'AUTOMATIONS.md': ['Name | Schedule | Purpose', ...rows].map((row) => `| ${row} |`).join('\n'),
+})
+const REWRITTEN = { schedule: '0 1 * * *', purpose: 'Mine', prompt: 'Mine' }
+
+interface Reimport {
+  before: Record<string, string>
+  after: Record<string, string>
+  /** What the operator did to a definition in between; null deletes it. */
+  changed?: Record<string, object | null>
+  /** What the second import adds, by what it was told to do. */
+  added: string[]
+}
+
+test.each<[string, Reimport]>([
+  [
+    'a line on top of a crontab',
+    {
+      before: crontab('@daily a', '@daily b'),
+      after: crontab('@daily c', '@daily a', '@daily b'),
+      added: ['c'],
+    },
+  ],
+  [
+    'a line in the place of another',
+    {
+      before: crontab('@daily a', '@daily b'),
+      after: crontab('@daily c', '@daily b'),
+      added: ['c'],
+    },
+  ],
+  [
+    'a line with another time',
+    { before: crontab('@daily a'), after: crontab('@weekly a'), added: [] },
+  ],
+  [
+    'a command that runs once more',
+    { before: crontab('@daily a'), after: crontab('0 5 * * * a', '@daily a'), added: ['a'] },
+  ],
+  [
+    'a line behind one whose definition was rewritten',
+    {
+      before: crontab('@daily a'),
+      changed: { 'cron-crontab-1': REWRITTEN },
+      after: crontab('@daily a', '@daily b'),
+      added: ['b'],
+    },
+  ],
+  [
+    'a line whose definition was deleted',
+    {
+      before: crontab('@daily a', '@daily b'),
+      changed: { 'cron-crontab-1': null },
+      after: crontab('@daily a', '@daily b'),
+      added: ['a'],
+    },
+  ],
+  [
+    'a workflow that gains a time',
+    {
+      before: workflow('0 3 * * *'),
+      after: workflow('0 4 * * *', '0 3 * * *'),
+      added: ['0 4 * * *'],
+    },
+  ],
+  [
+    'a workflow that loses a time',
+    { before: workflow('0 4 * * *', '0 3 * * *'), after: workflow('0 3 * * *'), added: [] },
+  ],
+  [
+    'a second row of the same name',
+    {
+      before: registry('Sync | 7:00 daily | a'),
+      after: registry('Sync | 8:00 daily | b', 'Sync | 7:00 daily | a'),
+      added: ['b'],
+    },
+  ],
+  [
+    'a row with another time and purpose',
+    {
+      before: registry('Sync | 7:00 daily | a'),
+      after: registry('Sync | 8:00 daily | b'),
+      added: [],
+    },
+  ],
+  [
+    'a row that gives way to another year’s',
+    {
+      before: registry('Fair 2025 | manual |'),
+      after: registry('Fair 2026 | manual |'),
+      added: ['Run the "Fair 2026" automation.'],
+    },
+  ],
+  [
+    'a row that the operator wrote down before',
+    {
+      before: {},
+      changed: { sync: { id: 'sync', name: 'Own', enabled: true, agent: 'oskin', ...REWRITTEN } },
+      after: registry('Sync | 7:00 daily | a'),
+      added: [],
+    },
+  ],
+])('importing again after %s', async (_case, { before, after, changed = {}, added }) => {
+  const { root, dir, importAgain } = await importFrom(before)
+  for (const [id, change] of Object.entries(changed)) {
+    const found = (await listAutomations(dir)).find((automation) => automation.id === id)
+    if (change) saveAutomation(dir, { ...found, ...change })
+    else await deleteAutomation(dir, id)
+  }
+  const kept = await listAutomations(dir)
+  writeFiles(root, after)
+  const { written = [] } = await importAgain()
+  const all = await listAutomations(dir)
+  expect(all).toEqual(expect.arrayContaining(kept))
+  const prompts = all.filter(({ id }) => written.includes(id)).map(({ prompt }) => prompt)
+  expect(prompts.map((prompt) => prompt.replace(/^.*(?:: |cron )|\)\.$/g, ''))).toEqual(added)
+  expect(await importAgain()).toMatchObject({ imported: 0 })
+})
+
+test('days and months may have names in cron files', async () => {
+  const { found } = await importFrom({
+    ...crontab('0 9 1 JAN,jul * taxes', '0 9 * * Fri-Sun fair', 'now and then run the shop'),
+    ...workflow('0 4 * * MON'),
+  })
+  expect([...found.values()].map(({ schedule }) => schedule)).toEqual([
+    '0 9 * * 5-7',
+    '0 9 1 1,7 *',
+    '0 4 * * 1',
+  ])
 })
 
 test('secrets stay where they are, and still tell whose a job is', async () => {

@@ -17,6 +17,7 @@ import { isInsideReal } from '../../workspaces/path-boundary.ts'
 import { addAutomation, definitionNames, listAutomations } from '../local-automations.ts'
 import type { Candidate, SourceFile } from './candidate.ts'
 import { crontabCandidates } from './crontab-source.ts'
+import { findKnownJobs } from './known-jobs.ts'
 import { packageCandidates } from './package-source.ts'
 import { plistCandidate } from './plist-source.ts'
 import { registryCandidates } from './registry-source.ts'
@@ -38,9 +39,15 @@ export async function importAutomations(
   workspaceRoot: string,
   automationsDir: string,
 ): Promise<AutomationImportResult> {
-  const listed = await listAutomations(automationsDir)
-  const present = new Set([...definitionNames(automationsDir), ...listed.map(({ id }) => id)])
-  const taken = new Set<string>()
+  const stored = await listAutomations(automationsDir)
+  const storedIds = stored.map(({ id }) => id)
+  const taken = new Set([...definitionNames(automationsDir), ...storedIds])
+  const unreadable = new Set([...taken].filter((name) => !storedIds.includes(name)))
+  const jobs = [...findCandidates(workspaceRoot)].map((candidate) => ({
+    source: candidate.source,
+    ...definitionOf(candidate),
+  }))
+  const known = findKnownJobs(jobs, stored)
   const bySource = Object.fromEntries(IMPORT_SOURCES.map((source) => [source, 0])) as Record<
     ImportSource,
     number
@@ -49,9 +56,8 @@ export async function importAutomations(
   let [skipped, left] = [0, 0]
   let failure: unknown
 
-  for (const candidate of findCandidates(workspaceRoot)) {
-    const natural = slugifyAutomationId(redact(candidate.idBase)) || 'automation'
-    if (present.has(natural)) {
+  for (const job of jobs) {
+    if (known.has(job) || unreadable.has(job.id)) {
       skipped += 1
       continue
     }
@@ -59,12 +65,12 @@ export async function importAutomations(
       left += 1
       continue
     }
-    const id = freeId(natural, (other) => taken.has(other) || present.has(other))
+    const id = freeId(job.id, taken)
     taken.add(id)
     try {
-      addAutomation(automationsDir, definitionOf(candidate, id))
+      addAutomation(automationsDir, { ...job, id })
       written.push(id)
-      bySource[candidate.source] += 1
+      bySource[job.source] += 1
     } catch (error) {
       failure = error
     }
@@ -109,14 +115,15 @@ function* readFiles(root: string, paths: readonly string[]): Generator<SourceFil
   }
 }
 
-/** Tells different new jobs of one name apart. */
-function freeId(natural: string, isUsed: (id: string) => boolean): string {
+/** Tells different jobs of one name apart. */
+function freeId(natural: string, taken: ReadonlySet<string>): string {
   let id = natural
-  for (let number = 2; isUsed(id); number += 1) id = suffixedId(natural, `-${number}`)
+  for (let number = 2; taken.has(id); number += 1) id = suffixedId(natural, `-${number}`)
   return id
 }
 
-function definitionOf(candidate: Candidate, id: string) {
+function definitionOf(candidate: Candidate) {
+  const id = slugifyAutomationId(redact(candidate.idBase)) || 'automation'
   return {
     id,
     name: cutText(candidate.name, MAX_AUTOMATION_NAME_LENGTH).trim() || id,

@@ -1,4 +1,5 @@
 import type { Candidate, SourceFile } from './candidate.ts'
+import { numberCronDays } from './cron-names.ts'
 import { guessAgent } from './owners.ts'
 
 /** One for each time at which a GitHub Actions workflow starts. */
@@ -12,7 +13,7 @@ export function workflowCandidates({ path, name: fileName, text }: SourceFile): 
       source: 'githubActions',
       idBase: name,
       name,
-      schedule: cron,
+      schedule: numberCronDays(cron),
       agent: guessAgent(`${title} ${path}`),
       purpose: `GitHub Actions workflow ${fileName}`,
       prompt: `Run the GitHub Actions workflow "${title}" (cron ${cron}).`,

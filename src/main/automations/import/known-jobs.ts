@@ -1,0 +1,60 @@
+import type { WorkspaceAutomation } from '../../../shared/automations/types.ts'
+import { namesCronCommand } from './crontab-source.ts'
+
+/** What a definition would hold; its id is the one that its job's name gives. */
+export type Found = Pick<WorkspaceAutomation, 'id' | 'name' | 'schedule' | 'purpose' | 'prompt'>
+
+/**
+ * What tells a job again, the surest first, and the last of each has to say something. The operator
+ * edits definitions, and others their source.
+ */
+const SIGNS: (keyof Found)[][] = [
+  ['name', 'schedule', 'purpose', 'prompt'],
+  ['schedule', 'prompt'],
+  ['prompt'],
+  ['schedule', 'purpose'],
+  ['purpose'],
+]
+/** Many commands end alike, and lines move: these say nothing against a command that is still named. */
+const WEAK_SIGNS: (keyof Found)[][] = [['name'], ['id']]
+
+/**
+ * Tells which of the jobs a folder has already. Ids don't say: they count lines and rows, and so
+ * change hands when one is added. Each definition stands for one job.
+ */
+export function findKnownJobs(
+  jobs: readonly Found[],
+  stored: readonly WorkspaceAutomation[],
+): Set<Found> {
+  const known = new Set<Found>()
+  const free = new Set(stored)
+  const pair = (signs: (keyof Found)[], definitions: WorkspaceAutomation[]) => {
+    const bySigns = new Map<string, WorkspaceAutomation[]>()
+    for (const definition of definitions) {
+      const key = keyOf(definition, signs)
+      bySigns.set(key, [...(bySigns.get(key) ?? []), definition])
+    }
+    if (bySigns.size === 0) return
+    for (const job of jobs) {
+      if (known.has(job) || job[signs.at(-1)!] === '') continue
+      const definition = bySigns.get(keyOf(job, signs))?.shift()
+      if (!definition) continue
+      known.add(job)
+      free.delete(definition)
+    }
+  }
+  for (const signs of SIGNS) pair(signs, [...free])
+  for (const signs of WEAK_SIGNS) {
+    const unclear = [...free].filter((definition) => !namesCronCommand(definition))
+    pair(signs, unclear)
+  }
+  return known
+}
+
+const ROOT_LENGTH = 50
+
+/** Ids of one name differ by the number behind it, for which a long name is cut. */
+function keyOf(job: Found, signs: (keyof Found)[]): string {
+  const root = job.id.replace(/(?:-\d+)+$/, '').slice(0, ROOT_LENGTH)
+  return JSON.stringify([root, ...signs.map((sign) => job[sign])])
+}
