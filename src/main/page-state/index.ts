@@ -1,6 +1,7 @@
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { pageStateChannels } from '../../shared/channels/page-state.ts'
-import type { PageStateChange } from '../../shared/page-state/types.ts'
+import type { DamagedRecord, PageStateChange } from '../../shared/page-state/types.ts'
 import { record } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
 import type { HandlersOf } from '../application/handlers.ts'
@@ -13,10 +14,16 @@ const LIMITS = { count: 3000, textLength: 32_000_000, totalLength: 256_000_000 }
 
 /** What pages must not lose, such as unsaved edits and the arrangement of tabs. */
 export function createPageState(app: App) {
+  const damaged: DamagedRecord[] = []
   // Read while Chromium starts: the first window waits for its layout.
-  const texts = createKeptTexts(createKeptFiles(join(app.startup.USER_DATA, 'page-state')), LIMITS)
+  const files = createKeptFiles(join(app.startup.USER_DATA, 'page-state'), (record) => {
+    damaged.push(record)
+    app.sendToAllWindows('kelvo:recordDamaged', undefined)
+  })
+  const texts = createKeptTexts(files, LIMITS)
   const handlers: HandlersOf<typeof pageStateChannels> = {
     'kelvo:openPageState': () => texts.list(),
+    'kelvo:listDamagedRecords': () => damaged.filter(({ file }) => existsSync(file)),
     'kelvo:readPageState': (_page, key) => texts.read(checkedKey(key)),
     async 'kelvo:changePageState'(page, givenKey, change) {
       const key = checkedKey(givenKey)

@@ -1,7 +1,7 @@
-import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import type { PageStateChange } from '../../shared/page-state/types.ts'
+import type { DamagedRecord, PageStateChange } from '../../shared/page-state/types.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
 import { createKeptFiles } from './kept-files.ts'
 import { createKeptTexts } from './kept-texts.ts'
@@ -11,7 +11,8 @@ const LIMITS = { count: 2, textLength: 20, totalLength: 30 }
 const LAYOUT = 'orrelin-os.layout.v1'
 const EDIT = 'orrelin-os.unsaved-edit.v1:/business/plan.md'
 
-const open = (folder: string) => createKeptTexts(createKeptFiles(folder), LIMITS)
+const open = (folder: string, onDamaged: (record: DamagedRecord) => void = () => {}) =>
+  createKeptTexts(createKeptFiles(folder, onDamaged), LIMITS)
 const whole = (insert: string, id = 'one'): PageStateChange => ({
   id,
   after: null,
@@ -119,4 +120,27 @@ test('a quit leaves the newest text on disk, also the one that comes after it', 
   const last = texts.change(EDIT, whole('last', 'c'))
   await Promise.all([...writes, last])
   expect(onDisk()).toEqual([`${JSON.stringify(EDIT)}\nlast`])
+})
+
+test('a damaged text is set aside and named, and what only looks like one is kept', async () => {
+  const folder = temporaryFolder()
+  const typed = 'orrelin.chat.draft.v1.core.team'
+  const files = createKeptFiles(folder, () => {})
+  await files.write(LAYOUT, '{"tabs":[1,2]}')
+  await files.write(EDIT, '{"draft":"words"}')
+  for (const name of readdirSync(folder)) {
+    truncateSync(join(folder, name), statSync(join(folder, name)).size - 3)
+  }
+  await files.write(typed, '{ is a brace')
+  writeFileSync(join(folder, 'f'.repeat(64)), Buffer.alloc(9))
+
+  const damaged: DamagedRecord[] = []
+  const next = open(folder, (record) => damaged.push(record))
+  expect(await next.list()).toEqual({ texts: [[typed, '{ is a brace']], items: [EDIT] })
+  expect(await next.read(EDIT)).toBeNull()
+  await files.write(EDIT, '{}')
+  expect(damaged.map(({ key }) => key).sort()).toEqual([LAYOUT, null, EDIT].sort())
+  const aside = damaged.find(({ key }) => key === EDIT)!.file
+  expect(readFileSync(aside, 'utf8')).toContain('{"draft":"wor')
+  expect((await open(folder).list()).items).toEqual([EDIT])
 })

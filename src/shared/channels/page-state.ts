@@ -1,4 +1,5 @@
 import type {
+  DamagedRecord,
   KeptPageState,
   PageStateAnswer,
   PageStateChange,
@@ -18,4 +19,7 @@ export const pageStateChannels = {
     request<(key: string, before: string | null, after: string | null) => string | null>(3),
   /** Another window changed it. */
   'kelvo:sharedTextChanged': push<SharedText>(),
+  /** Since this start, as far as their files still lie aside. */
+  'kelvo:listDamagedRecords': request<() => DamagedRecord[]>(0),
+  'kelvo:recordDamaged': push<void>(),
 }

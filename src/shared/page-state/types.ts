@@ -1,4 +1,5 @@
 import type { TextDifference } from '../text-difference.ts'
+import { parseJson } from '../values.ts'
 
 /**
  * What is kept when a page starts. Texts are short: every window has them all. Items are long and read
@@ -7,6 +8,13 @@ import type { TextDifference } from '../text-difference.ts'
 export interface KeptPageState {
   texts: [key: string, text: string][]
   items: string[]
+}
+
+/** What was kept can't be read. It lies aside, in `file`. */
+export interface DamagedRecord {
+  /** Null when not even that can be read. */
+  key: string | null
+  file: string
 }
 
 /** A new text, told by its difference from the text that was sent as `after`; null for none. */
@@ -32,12 +40,12 @@ export interface SharedText {
 export const UNSAVED_EDITS = 'orrelin-os.unsaved-edit.v1:'
 const CONVERSATIONS = 'orrelin.chat.v1.'
 
-const ITEMS = [
-  UNSAVED_EDITS,
-  'orrelin-os.mail.drafts.v1:',
-  'orrelin.agents.skillNotes.v1:',
-  CONVERSATIONS,
-] as const
+const SKILL_NOTES = 'orrelin.agents.skillNotes.v1:'
+
+const ITEMS = [UNSAVED_EDITS, 'orrelin-os.mail.drafts.v1:', SKILL_NOTES, CONVERSATIONS] as const
+
+/** Kept as the operator typed it, which may begin like a record. */
+const TYPED = [SKILL_NOTES, 'orrelin.chat.draft.v1.', 'orrelin-os.note-draft.v1']
 
 export type ItemKey = `${(typeof ITEMS)[number]}${string}`
 
@@ -49,3 +57,9 @@ export function isItemKey(key: string): key is ItemKey {
 export const isConversation = (key: string) => key.startsWith(CONVERSATIONS)
 
 export const isUnsavedEdit = (key: string) => key.startsWith(UNSAVED_EDITS)
+
+/** Whether a page's record was cut off or half overwritten. */
+export function isDamagedText(key: string, text: string): boolean {
+  if (TYPED.some((start) => key.startsWith(start))) return false
+  return /^[{[]/.test(text) && parseJson(text) === null
+}
