@@ -175,3 +175,30 @@ test('the keys of the search walk what was found, open a file, and show a folder
   await expect.poll(() => row(/^found/).getAttribute('aria-selected')).toBe('true')
   await closeFile()
 })
+
+test('a double click on a found folder opens that folder alone', async () => {
+  mkdirSync(join(app.core, 'scripts/parcels/inbound'), { recursive: true })
+  await page.getByRole('searchbox', { name: 'Search files' }).fill('inbound')
+  await page.getByRole('treeitem', { name: /^inbound/ }).dblclick({ delay: 50 })
+  const tab = page.getByRole('tab', { name: 'inbound' })
+  await tab.waitFor()
+  expect(await page.getByRole('tab').count()).toBe(3)
+  await tab.getByTitle('Close').click()
+  await closeFile()
+})
+
+test('only the tree of a folder takes what is dropped below its rows', async () => {
+  const map = 'orrelin-mind/canon/projects/orrelin-os-kelvo/workspace-map.json'
+  const nodes = { root: { folders: ['scripts'] } }
+  writeFileSync(join(app.core, map), JSON.stringify({ nodes }))
+  writeFileSync(join(app.core, 'scripts/stays.txt'), '')
+  await page.reload()
+  const tree = page.getByRole('tree', { name: 'Workspace files' })
+  await expect.poll(() => tree.getByRole('treeitem').count()).toBe(1)
+  await tree.getByRole('treeitem', { name: /^scripts/ }).click()
+  const { height } = (await tree.boundingBox())!
+  const row = tree.getByRole('treeitem', { name: /^stays.txt/ })
+  await row.dragTo(tree, { targetPosition: { x: 60, y: height - 9 } })
+  await row.dragTo(tree.getByRole('treeitem', { name: /^parcels/ }))
+  await expect.poll(() => readdirSync(join(app.core, 'scripts/parcels'))).toContain('stays.txt')
+})

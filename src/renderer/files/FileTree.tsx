@@ -1,6 +1,7 @@
 import {
   type DragEvent,
   type KeyboardEvent,
+  type MouseEvent,
   type RefObject,
   useEffect,
   useId,
@@ -9,6 +10,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import type { FileEntry } from '../../shared/files/types.ts'
 import { useWorkspaceDock } from '../workbench/dock-context.ts'
 import { dropInto, holdsFiles } from './entry-drag.ts'
 import styles from './FileTree.module.css'
@@ -62,26 +64,29 @@ export function FileTree(props: FileTreeProps) {
   const view = useRowsInView(element)
   const { say } = useWorkspaceDock()
   const [isDropTarget, setDropTarget] = useState(false)
-  const [currentPath, setCurrentPath] = useState<string | null>(null)
+  /** By its place too: what a linked folder holds may have other rows in the real one. */
+  const [goal, setGoal] = useState<{ path: string; index?: number } | null>(null)
   const typed = useRef({ text: '', at: 0 })
   const places = useMemo(() => placesAmongSiblings(rows), [rows])
   const current = useMemo(() => {
-    const find = (path: string | null) => rows.findIndex(({ entry }) => entry.path === path)
-    const index = find(currentPath)
+    const find = (path?: string | null) => rows.findIndex(({ entry }) => entry.path === path)
+    if (goal?.index !== undefined && rows[goal.index]?.entry.path === goal.path) return goal.index
+    const index = find(goal?.path)
     if (index >= 0) return index
     // The best of what was found is the first.
     return showChevrons ? find(selectedPath) : 0
-  }, [rows, currentPath, selectedPath, showChevrons])
+  }, [rows, goal, selectedPath, showChevrons])
   const stableActions = useStableActions(actions, (path) => {
-    setCurrentPath(path)
+    setGoal({ path })
     props.onSelect(path)
   })
+  const clicks = useRowClicks(stableActions)
   useReveal(element, rows, props.reveal ?? null)
 
   function goTo(index: number): void {
     const row = rows[index]
     if (!row) return
-    setCurrentPath(row.entry.path)
+    setGoal({ path: row.entry.path, index })
     const tree = element.current!
     const top = index * ROW_HEIGHT
     if (top < tree.scrollTop) tree.scrollTop = top
@@ -129,6 +134,7 @@ export function FileTree(props: FileTreeProps) {
   const last = Math.min(rows.length, view.first + view.count + SPARE_ROWS)
   const drawn = Array.from({ length: Math.max(0, last - first) }, (_, index) => first + index)
   if (current >= 0 && (current < first || current >= last)) drawn.push(current)
+  const keys = new Set<string>()
 
   return (
     <div
@@ -139,9 +145,11 @@ export function FileTree(props: FileTreeProps) {
       tabIndex={0}
       className={styles.tree}
       onKeyDown={(event) => event.target === element.current && onKeyDown(event)}
+      onClickCapture={clicks.begin}
+      onDoubleClick={clicks.onDoubleClick}
       onFocus={(event) => {
-        if (event.target === element.current && current < 0)
-          setCurrentPath(rows[0]?.entry.path ?? null)
+        if (event.target === element.current && current < 0 && rows[0])
+          setGoal({ path: rows[0].entry.path })
       }}
       data-drop={isDropTarget || undefined}
       // A drop beside the rows must not open the file in place of the app.
@@ -155,9 +163,12 @@ export function FileTree(props: FileTreeProps) {
       <div className={styles.rows} style={{ height: rows.length * ROW_HEIGHT }}>
         {drawn.map((index) => {
           const { entry, depth, tooltip, pinned, place } = rows[index]!
+          const usual = `${entry.path} ${depth}`
+          const key = keys.has(usual) ? `${usual} ${index}` : usual
+          keys.add(key)
           return (
             <FileTreeRow
-              key={`${entry.path} ${depth}`}
+              key={key}
               id={`${id}${index}`}
               entry={entry}
               depth={depth}
@@ -174,6 +185,7 @@ export function FileTree(props: FileTreeProps) {
               siblings={places[index]![1]}
               top={index * ROW_HEIGHT}
               actions={stableActions}
+              onClick={clicks.onClick}
             />
           )
         })}
@@ -228,6 +240,28 @@ function useStableActions(actions: TreeRowActions, onSelect: (path: string) => v
       },
     } as TreeRowActions
   }, [offered])
+}
+
+/**
+ * A click may put another row under the pointer, as when a found folder is shown in its tree. The
+ * second one of a double click then still means the row of the first.
+ */
+function useRowClicks(actions: TreeRowActions) {
+  return useMemo(() => {
+    let clicked: FileEntry | null = null
+    return {
+      begin(event: MouseEvent): void {
+        if (event.detail < 2) clicked = null
+      },
+      onClick(entry: FileEntry): void {
+        clicked ??= entry
+        if (clicked.path === entry.path) actions.onActivate(entry)
+      },
+      onDoubleClick(): void {
+        if (clicked) actions.onOpenInTab(clicked)
+      },
+    }
+  }, [actions])
 }
 
 function useRowsInView(element: RefObject<HTMLDivElement | null>) {

@@ -42,6 +42,7 @@ interface FileTreeRowProps {
   place?: string
   flash?: boolean
   actions: TreeRowActions
+  onClick: (entry: FileEntry) => void
   /** The id its tree names while the keyboard is on this row. */
   id?: string
   /** The keyboard is on this row: Tab then reaches its buttons. */
@@ -116,8 +117,7 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
         if (!event.currentTarget.contains(event.relatedTarget as Node)) setDropTarget(false)
       }}
       onDrop={onDrop}
-      onClick={() => actions.onActivate(entry)}
-      onDoubleClick={() => actions.onOpenInTab(entry)}
+      onClick={() => props.onClick(entry)}
     >
       {props.showChevron && (
         <ChevronRight

@@ -63,7 +63,7 @@ function FolderPane(props: FolderTreePanelProps) {
       .browseWorkspace(root.path, 1)
       .then((listing) => {
         if (!isCurrent) return
-        setEntries(orderedChildren(listing, root.path))
+        setEntries(orderedChildren(listing))
         setUnlisted(listing[0]?.unlisted)
       })
       .catch((error) => {

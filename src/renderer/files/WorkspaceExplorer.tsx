@@ -17,8 +17,8 @@ const FLASH_MS = 2600
 
 interface WorkspaceExplorerProps {
   node: WorkspaceMapNode
-  /** The folder whose top the tree shows. */
-  root: string
+  /** The folder whose top the tree shows, when it is one. */
+  root?: string
   /** Rises when files of the workspace changed. */
   refreshSignal: number
   selectedPath: string | null

@@ -59,7 +59,7 @@ export function changeTree(tree: FolderTree, change: TreeChange): FolderTree {
       return { ...tree, loadingPaths: added(tree.loadingPaths, change.paths) }
     case 'loaded': {
       const { path, listing } = change
-      const [listed, cut] = [orderedChildren(listing, path), listing[0]?.unlisted ?? 0]
+      const [listed, cut] = [orderedChildren(listing), listing[0]?.unlisted ?? 0]
       const isKnown = dequal(listed, tree.children.get(path)) && cut === tree.unlisted.get(path)
       if (isKnown) return tree
       return {
@@ -83,12 +83,9 @@ export function changeTree(tree: FolderTree, change: TreeChange): FolderTree {
   }
 }
 
-/** A listing begins with the folder itself, which is no child. */
-export function orderedChildren(
-  listing: readonly FileEntry[],
-  folder: string,
-): readonly FileEntry[] {
-  return listing.filter((entry) => entry.path !== folder).sort(compareTreeEntries)
+/** A listing begins with the folder itself, by its real path: a linked folder has another one. */
+export function orderedChildren([, ...children]: readonly FileEntry[]): readonly FileEntry[] {
+  return children.sort(compareTreeEntries)
 }
 
 export function rowsFrom(entries: readonly FileEntry[], tree: FolderTree, depth = 0): TreeRow[] {

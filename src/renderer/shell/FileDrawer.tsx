@@ -32,7 +32,8 @@ export function FileDrawer({ workbench }: { workbench: Workbench }) {
         {node && !problem ? (
           <WorkspaceExplorer
             node={node}
-            root={folder?.path ?? coreRoot}
+            // A tree that a map put together is no folder's own.
+            root={folder?.path ?? (mapped ? undefined : coreRoot)}
             refreshSignal={refreshSignal + core.looks}
             selectedPath={null}
             revealPath={revealTarget?.path ?? null}
