@@ -1,5 +1,6 @@
 import { dirname, parse, resolve, sep } from 'node:path'
 import type { WorkspaceFilesChanged } from '../../shared/files/types.ts'
+import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import { shouldSkipEntry, withSlashes } from './file-entries.ts'
 
 export interface FolderChange {
@@ -37,12 +38,13 @@ export function chooseWatchRoots(routes: readonly WatchRoute[]): string[] {
 }
 
 /**
- * The innermost folder that holds the path, twice where the Core is connected like any other.
- * Expects the longest root first.
+ * The innermost connected folder that holds the path, and the Core when it does: one may lie in the
+ * other, and the tree of either shows the change. Expects the longest root first.
  */
 export function routesFor(path: string, routes: readonly WatchRoute[]): WatchRoute[] {
-  const innermost = routes.find(({ root }) => isAtOrBelow(path, root))
-  return routes.filter(({ root }) => root === innermost?.root)
+  const around = routes.filter(({ root }) => isAtOrBelow(path, root))
+  const innermost = around.find(({ id }) => id !== BUILTIN_ID)
+  return around.filter((route) => route === innermost || route.id === BUILTIN_ID)
 }
 
 export function shouldIgnoreWatchedPath(path: string, root: string): boolean {
