@@ -2,7 +2,9 @@ import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { RunEvent, ScheduleItem, ScheduleSummary } from '../../../shared/operations/types.ts'
+import { AUTOMATIONS_MD_TEMPLATE } from '../../../shared/schedules/starter-registry.ts'
 import { buildIndex } from '../automation-index/build-index.ts'
+import { buildSchedule } from '../collection/schedule.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { createTestCore } from '../core/test-core.ts'
 import { buildAudit } from './build-audit.ts'
@@ -89,6 +91,22 @@ test('asks of a job only what its kind can have', () => {
     actionPath: log,
     missingPath: null,
   })
+})
+
+test('whoever names a script or a command is not told to do so', () => {
+  const rows = ['`scripts/digest.sh`', '`pnpm report`, then notes', 'See `the notes`', '']
+  const table = [
+    'Name | Schedule | Purpose',
+    ...rows.map((purpose) => `A | 7:00 daily | ${purpose}`),
+  ]
+  const frame = createTestCore({
+    'AUTOMATIONS.md': AUTOMATIONS_MD_TEMPLATE + table.map((row) => `| ${row} |\n`).join(''),
+    'scripts/digest.sh': '',
+  })
+  const warned = buildSchedule(frame, new Date(NOW)).items.filter((job) =>
+    codes(frame, job).includes('warning no-run-preview'),
+  )
+  expect(warned.map(({ purpose }) => purpose)).toEqual(['See the notes', ''])
 })
 
 test('counts issues by client and system, and survives a broken registry', () => {

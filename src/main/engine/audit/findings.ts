@@ -2,8 +2,9 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { AutomationIndexRecord } from '../../../shared/operations/model.ts'
 import type { IssueCode, IssueSeverity, ScheduleItem } from '../../../shared/operations/types.ts'
+import { isStarterJob } from '../../../shared/schedules/starter-registry.ts'
 import { failedExitCode, lacksFireTime } from '../automation-index/groups.ts'
-import { extractPathRefs, resolveReference } from '../automation-index/references.ts'
+import { extractPathRefs, namesScript, resolveReference } from '../automation-index/references.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { slugOf, slugsOverlap } from '../core/slugs.ts'
 
@@ -38,7 +39,11 @@ export function auditAutomation(
   ) => {
     if (applies) findings.push({ code, severity, message, path, source })
   }
-  const isManual = item.kind === 'manual'
+  const lacksProgram =
+    item.kind !== 'manual' &&
+    !isStarterJob(item) &&
+    !record?.runPreview &&
+    !namesScript(item.purpose)
   const hasFile = (kind: string) => record?.relatedFiles.some((file) => file.kind === kind) ?? false
   const name = slugOf(item.name)
   const exitCode = failedExitCode(item)
@@ -51,14 +56,14 @@ export function auditAutomation(
     'collect schedule parser',
   )
   add(
-    !isManual && !record?.runPreview,
+    lacksProgram,
     'warning',
     'no-run-preview',
     'No runnable command preview found from the automation purpose.',
     PURPOSE_SOURCE,
   )
   add(
-    !isManual && !hasFile('source'),
+    lacksProgram && !hasFile('source'),
     'warning',
     'no-source-file',
     'No source script/file was explicitly linked.',

@@ -39,7 +39,9 @@ test.each([
     'node scripts/a.mjs --since today',
   ],
   ['Unclosed `node x', 'node x'],
-  ['Nothing to run', ''],
+  ['See `the notes`, then `scripts/digest.sh`', 'scripts/digest.sh'],
+  ['`pnpm report` each night', 'pnpm report'],
+  ['Nothing to run, see `the notes`', ''],
 ])('previews the command of "%s"', (text, expected) => {
   expect(previewCommand(text)).toBe(expected)
 })

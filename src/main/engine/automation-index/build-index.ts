@@ -5,12 +5,14 @@ import type {
   IndexSkill,
 } from '../../../shared/operations/model.ts'
 import type { Confidence, LogFileEntry, ScheduleItem } from '../../../shared/operations/types.ts'
+import { readText } from '../../application/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { automationRegistryFile, readProjectRegistry } from '../core/project-registry.ts'
 import { discoverArtifacts } from './artifacts.ts'
 import { offeredGroups } from './groups.ts'
 import { discoverJobFiles } from './job-files.ts'
 import { describeAutomation, type IndexSources, indexLogs } from './record.ts'
+import { quotedCommands } from './references.ts'
 
 export interface IndexOptions {
   skills?: IndexSkill[]
@@ -26,10 +28,12 @@ export function buildIndex(
 ): AutomationDependencyIndex {
   const generatedAtMs = model.generatedAtMs || Date.now()
   const { groups } = readProjectRegistry(frame)
+  const registryFile = automationRegistryFile(frame)
   const sources: IndexSources = {
     frame,
     now: generatedAtMs,
-    registryFile: automationRegistryFile(frame),
+    registryFile,
+    quotedCommands: quotedCommands(readText(registryFile)),
     groups,
     jobFiles: discoverJobFiles(frame),
     artifacts: discoverArtifacts(frame),

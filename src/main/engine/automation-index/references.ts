@@ -1,6 +1,8 @@
 import { existsSync } from 'node:fs'
 import { isAbsolute, join, normalize } from 'node:path'
 import type { RelatedFileKind } from '../../../shared/operations/model.ts'
+import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
+import { tableLines } from '../../../shared/schedules/registry-table.ts'
 import { workspaceFileAliases } from '../../application/core-places.ts'
 import type { EngineFrame } from '../core/frame.ts'
 
@@ -38,12 +40,37 @@ const BARE_COMMAND = new RegExp(
   'i',
 )
 
+const SCRIPT = /[\w-]\.(?:sh|[cm]?js|ts|py|rb)(?![\w-])/i
+const COMMAND =
+  /^(?:\.{0,2}\/|(?:sh|zsh|npm|npx|pnpm|yarn|bun|deno|make|ruby|php|go|cargo|git|curl|rsync|docker|claude|codex)\s)/
+
+export function namesScript(text: string): boolean {
+  return SCRIPT.test(text)
+}
+
 /** The command a job seems to run. It is only ever shown. */
 export function previewCommand(text: string): string {
   // Odd pieces are those between two backticks; the last piece has no closing one.
   const quoted = text
     .split('`')
     .filter((_, index, pieces) => index % 2 === 1 && index < pieces.length - 1)
-  const command = quoted.find((piece) => /bash|node|python|brackwell/i.test(piece))
-  return (command ?? BARE_COMMAND.exec(text)?.[0] ?? '').trim()
+  const command =
+    quoted.find((piece) => /bash|node|python|brackwell/i.test(piece)) ??
+    BARE_COMMAND.exec(text)?.[0] ??
+    quoted.find((piece) => namesScript(piece) || COMMAND.test(piece.trim()))
+  return (command ?? '').trim()
+}
+
+/**
+ * The commands that a registry puts in backticks, by the purpose as the schedule has it: there it
+ * has lost them, and with them where a command ends.
+ */
+export function quotedCommands(registry: string | null): ReadonlyMap<string, string> {
+  const commands = new Map<string, string>()
+  for (const { cells, layout } of tableLines(registry ?? '')) {
+    const purpose = cells?.[layout.purpose] ?? ''
+    const command = purpose.includes('`') && previewCommand(purpose)
+    if (command) commands.set(stripInlineMarkdown(purpose), command)
+  }
+  return commands
 }

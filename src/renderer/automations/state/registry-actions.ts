@@ -1,3 +1,4 @@
+import { AUTOMATIONS_MD_TEMPLATE } from '../../../shared/schedules/starter-registry.ts'
 import { errorMessage } from '../../../shared/values.ts'
 import { kelvoOS } from '../../bridge.ts'
 import { openChatRoom, storeWorkHandoff } from '../../workbench/chat-hand-off.ts'
@@ -7,7 +8,6 @@ import type { AutomationRow } from '../model/rows.ts'
 import type { MonitorParts } from './monitor-parts.ts'
 import { storedAcks } from './monitor-state.ts'
 import { probeKey, probeRegistry, readRegistry } from './registry-file.ts'
-import { AUTOMATIONS_MD_TEMPLATE } from './starter-registry.ts'
 
 const COPIED_MS = 2000
 const COPIED: Record<string, string> = {

@@ -1,3 +1,5 @@
+import { parseAutomations, type RegistryRow } from './registry-table.ts'
+
 /** A registry to begin with: one job of each kind of schedule. */
 export const AUTOMATIONS_MD_TEMPLATE = `# Automations
 
@@ -10,3 +12,10 @@ Supported Schedule formats: 5-field cron, "7:00 daily", "7:00 Mon", "every 15 mi
 | Daily inbox sweep | 7:00 daily | Ilvo | Triage new mail into today's priorities. |
 | Quarterly books deep-clean | manual | Penfra | On-demand ledger reconciliation before board reviews. |
 `
+
+const STARTER_JOBS = parseAutomations(AUTOMATIONS_MD_TEMPLATE)
+
+/** An example has nothing to run, and lacks nothing until the operator makes it a job. */
+export function isStarterJob({ name, purpose }: Pick<RegistryRow, 'name' | 'purpose'>): boolean {
+  return STARTER_JOBS.some((job) => job.name === name && job.purpose === purpose)
+}
