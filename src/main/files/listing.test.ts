@@ -103,6 +103,10 @@ test('a search looks at names and paths of the chosen folder only', async () => 
   // Every file lies below a folder of that name, which isn't the operator's concern.
   const around = await handlers['kelvo:searchWorkspace'](PAGE, 'outside', `workspace:${id}`)
   expect(around).toEqual([])
+  const stored = 'Über'.normalize('NFD')
+  writeFiles(outside, { [stored]: '' })
+  const named = await handlers['kelvo:searchWorkspace'](PAGE, 'über', `workspace:${id}`)
+  expect(named.map(({ name }) => name)).toEqual([stored])
   // A node of that folder's graph.
   expect(await search('agent:oskin')).toEqual([join(outside, 'src-notes.md')])
 })

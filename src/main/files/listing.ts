@@ -8,6 +8,7 @@ import type {
   RootFileEntry,
   WorkspaceMapNode,
 } from '../../shared/files/types.ts'
+import { searchForm } from '../../shared/search-form.ts'
 import { text } from '../../shared/values.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { isFolder, safeStat } from '../application/files.ts'
@@ -70,7 +71,7 @@ export function createListing({ startup, workspaces, entries, nodeMappedPaths }:
     },
 
     async searchWorkspace(query: string, nodeId: string): Promise<FileEntry[]> {
-      const wanted = query.trim().toLowerCase()
+      const wanted = searchForm(query.trim())
       if (!wanted) return []
       const mapped = (await nodeMappedPaths(nodeId)).filter(isFolder)
       const roots =
@@ -86,7 +87,7 @@ export function createListing({ startup, workspaces, entries, nodeMappedPaths }:
         const shownPath = (path: string) =>
           connected.includes(root) ? relative(start, path) : entries.displayRel(path)
         const matches = (path: string, name: string) =>
-          `${name} ${withSlashes(shownPath(path))}`.toLowerCase().includes(wanted)
+          searchForm(`${name} ${withSlashes(shownPath(path))}`).includes(wanted)
         await searchBelow(start, 1, matches, reader, hits)
       }
       const found = await Promise.all([...hits].map((path) => reader.safeEntry(path)))

@@ -1,3 +1,4 @@
+import { searchForm } from '../../shared/search-form.ts'
 import type { TreeRow } from './tree-model.ts'
 
 type TreeMove =
@@ -59,11 +60,11 @@ export function treeMove(
 
 /** The next row whose name begins with what was typed; the current one counts while more is typed. */
 export function findTyped(rows: readonly TreeRow[], index: number, typed: string): number {
-  const wanted = typed.toLowerCase()
+  const wanted = searchForm(typed)
   const start = Math.max(index, 0) + (typed.length === 1 ? 1 : 0)
   for (let step = 0; step < rows.length; step += 1) {
     const at = (start + step) % rows.length
-    if (rows[at]!.entry.name.toLowerCase().startsWith(wanted)) return at
+    if (searchForm(rows[at]!.entry.name).startsWith(wanted)) return at
   }
   return -1
 }

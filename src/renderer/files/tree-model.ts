@@ -1,5 +1,6 @@
 import { dequal } from 'dequal'
 import type { FileEntry } from '../../shared/files/types.ts'
+import { searchForm } from '../../shared/search-form.ts'
 import { isPathWithinRoot } from '../widgets/paths.ts'
 import type { PathOf } from '../workbench/shown-path.ts'
 import { compareTreeEntries } from './tree-order.ts'
@@ -134,8 +135,8 @@ export function filterEntries(
   filter: string,
   pathOf: PathOf,
 ): FileEntry[] {
-  const wanted = filter.trim().toLowerCase()
-  return pool.filter((entry) => `${entry.name} ${pathOf(entry)}`.toLowerCase().includes(wanted))
+  const wanted = searchForm(filter.trim())
+  return pool.filter((entry) => searchForm(`${entry.name} ${pathOf(entry)}`).includes(wanted))
 }
 
 /** For each row its place, from 1, among the entries of its folder, and how many those are. */

@@ -1,3 +1,4 @@
+import { searchForm } from '../../shared/search-form.ts'
 import { MAIL_SPLITS } from './splits.ts'
 import type { MailHubState } from './use-mail-hub.ts'
 
@@ -13,9 +14,9 @@ export interface MailPaletteCommand {
 
 /** Every character of the query in its order, blanks aside. */
 export function matchesPaletteQuery(query: string, text: string): boolean {
-  const rest = text.toLowerCase()
+  const rest = searchForm(text)
   let place = 0
-  for (const character of query.toLowerCase().replaceAll(/\s/g, '')) {
+  for (const character of searchForm(query).replaceAll(/\s/g, '')) {
     const found = rest.indexOf(character, place)
     if (found < 0) return false
     place = found + character.length

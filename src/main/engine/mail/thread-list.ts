@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { MailListOptions, MailListResult } from '../../../shared/mail/types.ts'
+import { searchForm } from '../../../shared/search-form.ts'
 import { boundedCount, errorMessage } from '../../../shared/values.ts'
 import { readLabels } from './records.ts'
 import { keepMendedIndex, loadThreadIndex, readIndex, readIndexFile } from './store.ts'
@@ -46,9 +47,9 @@ function selectThreads(
     threads = threads.filter(({ labels }) => labels.some((id) => wanted.has(id)))
   }
   if (q) {
-    const words = q.toLowerCase()
+    const words = searchForm(q)
     threads = threads.filter(({ subject, snippet, participants }) =>
-      [subject, snippet, ...participants].join(' ').toLowerCase().includes(words),
+      searchForm([subject, snippet, ...participants].join(' ')).includes(words),
     )
   }
   const most = boundedCount(limit, LIST_LIMIT, LIST_LIMIT_MAX)

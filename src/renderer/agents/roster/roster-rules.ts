@@ -1,4 +1,5 @@
 import { compareText } from '../../../shared/compare.ts'
+import { searchForm } from '../../../shared/search-form.ts'
 import { record, text, textList } from '../../../shared/values.ts'
 import { createStoredRecord } from '../../workbench/stored-record.ts'
 import type { PerAgentProbe } from '../core-link/core-status.ts'
@@ -88,11 +89,11 @@ export function matchingAgents(
   filter: RosterFilter,
   facts: RosterFacts,
 ): RosterAgent[] {
-  const wanted = search.trim().toLowerCase()
+  const wanted = searchForm(search.trim())
   const { has } = filterOf(filter)
   return roster.filter(
     ({ id, name, role, bio }) =>
-      [name, role, bio, id].some((words) => words.toLowerCase().includes(wanted)) && has(id, facts),
+      [name, role, bio, id].some((words) => searchForm(words).includes(wanted)) && has(id, facts),
   )
 }
 

@@ -1,3 +1,4 @@
+import { searchForm } from '../../../shared/search-form.ts'
 import type {
   SkillDriftState,
   SkillGovernanceCounts,
@@ -56,12 +57,12 @@ export function filterSkills(
   skills: readonly SkillGovernanceRow[],
   { tile, owner, search }: GovernanceFilters,
 ): SkillGovernanceRow[] {
-  const wanted = search.trim().toLowerCase()
+  const wanted = searchForm(search.trim())
   return skills.filter(
     (skill) =>
       (tile === 'all' || (tile === 'held' ? skill.held : skill.drift === tile)) &&
       (!owner || skill.owner === owner) &&
-      [skill.name, skill.owner].some((text) => text.toLowerCase().includes(wanted)),
+      [skill.name, skill.owner].some((text) => searchForm(text).includes(wanted)),
   )
 }
 

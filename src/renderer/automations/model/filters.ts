@@ -1,3 +1,4 @@
+import { searchForm } from '../../../shared/search-form.ts'
 import {
   AUTOMATION_STATUSES,
   type AutomationRow,
@@ -35,7 +36,7 @@ export function isInScope({ status }: AutomationRow, scope: AutomationScope): bo
 export function matchesQuery(row: AutomationRow, query: string): boolean {
   const { name, displayName, agentName, schedule, purpose } = row
   const text = `${name} ${displayName} ${agentName} ${schedule} ${purpose}`
-  return text.toLowerCase().includes(query.trim().toLowerCase())
+  return searchForm(text).includes(searchForm(query.trim()))
 }
 
 function matchesAgentAndQuery(row: AutomationRow, { agentFilter, query }: Filters): boolean {

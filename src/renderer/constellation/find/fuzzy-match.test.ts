@@ -9,6 +9,7 @@ test.each([
   ['enf', 'Penfra Finance penfra', 239],
   ['pfp', 'Penfra Finance penfra', 120 - 13],
   ['branch', 'docs/branch', 355],
+  ['übersicht', 'U\u0308bersicht', 1000],
   ['cal', 'Ilvo Assistant ilvo', Number.NEGATIVE_INFINITY],
 ])('%j in %j scores %d', (query, text, score) => expect(fuzzyMatchScore(query, text)).toBe(score))
 

@@ -1,9 +1,11 @@
+import { searchForm } from '../../../shared/search-form.ts'
+
 /**
  * How well a text answers a query, whatever the case: the whole text, its beginning, a word's
  * beginning, anywhere, and last the letters in order. Minus infinity when it doesn't.
  */
 export function fuzzyMatchScore(query: string, text: string): number {
-  const [wanted, searched] = [query.toLowerCase(), text.toLowerCase()]
+  const [wanted, searched] = [searchForm(query), searchForm(text)]
   if (!wanted) return 0
   if (searched === wanted) return 1000
   const place = searched.indexOf(wanted)

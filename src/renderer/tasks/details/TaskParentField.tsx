@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { searchForm } from '../../../shared/search-form.ts'
 import { descendantTaskIds } from '../../../shared/tasks/tree.ts'
 import { isClosed, type TaskRecord } from '../../../shared/tasks/types.ts'
 import { Button } from '../../widgets/Button.tsx'
@@ -20,12 +21,12 @@ function parentCandidates(
   allTasks: readonly TaskRecord[],
   search: string,
 ): TaskRecord[] {
-  const wanted = search.trim().toLowerCase()
+  const wanted = searchForm(search.trim())
   if (!wanted) return []
   const below = descendantTaskIds(task.id, allTasks)
   return allTasks
     .filter(
-      (task) => !below.has(task.id) && !isClosed(task) && task.title.toLowerCase().includes(wanted),
+      (task) => !below.has(task.id) && !isClosed(task) && searchForm(task.title).includes(wanted),
     )
     .slice(0, MOST_CANDIDATES)
 }

@@ -1,3 +1,4 @@
+import { searchForm } from '../../../shared/search-form.ts'
 import {
   boardLaneOfTask,
   isDoneOverWeekAgo,
@@ -88,13 +89,13 @@ export function filterTasks(
   tasks: readonly TaskRecord[],
   { owner, kind, query }: TaskFilters,
 ): TaskRecord[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = searchForm(query.trim())
   return tasks.filter((task) => {
     const { assignee_name: name, assignee_id: id } = task
     if (owner !== 'all' && taskOwnerLabel(task) !== owner) return false
     if (kind !== 'all' && (!name || ownerKindOf(name, id) !== kind)) return false
     if (!wanted) return true
-    return [task.title, task.notes, name].some((text) => text?.toLowerCase().includes(wanted))
+    return [task.title, task.notes, name].some((text) => searchForm(text ?? '').includes(wanted))
   })
 }
 
