@@ -1,3 +1,4 @@
+import { meantKey } from '../shared/application/meant-key.ts'
 import {
   type ControlMessage,
   type DocumentMessage,
@@ -37,7 +38,7 @@ export function sendShortcuts(closePanel = () => false): void {
   document.addEventListener('keydown', (event) => {
     if (event.defaultPrevented || event.metaKey || event.ctrlKey || event.altKey) return
     if (event.target instanceof Element && event.target.closest(TEXT_FIELDS)) return
-    const pressed = event.key === '/' && event.shiftKey ? '?' : event.key
+    const pressed = meantKey(event)
     const key = SHORTCUT_KEYS.find((known) => known === pressed)
     if (!key) return
     event.preventDefault()

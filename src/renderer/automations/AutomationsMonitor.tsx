@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useRef } from 'react'
+import { meantKey } from '../../shared/application/meant-key.ts'
 import { Toasts } from '../workbench/Toasts.tsx'
 import styles from './AutomationsMonitor.module.css'
 import { EmptyView } from './EmptyView.tsx'
@@ -21,8 +22,9 @@ export function AutomationsMonitor(sources: MonitorSources) {
   function onKeyDown(event: KeyboardEvent): void {
     const isModified = event.ctrlKey || event.metaKey || event.altKey
     if (isModified || (event.target as Element).closest(OWN_KEYS)) return
-    if (event.key === '/') actions.focusFilter()
-    else if (event.key === 'n' && (isRegistryKnown || drafts.isFolderWorkspace)) {
+    const key = meantKey(event)
+    if (key === '/') actions.focusFilter()
+    else if (key === 'n' && (isRegistryKnown || drafts.isFolderWorkspace)) {
       actions.newAutomation()
     } else return
     event.preventDefault()

@@ -1,3 +1,4 @@
+import { meantKey } from '../../shared/application/meant-key.ts'
 import { SHORTCUT_KEYS, type ShortcutKey } from '../../shared/constellation/messages.ts'
 import type { ConstellationStore } from './screen-state.ts'
 
@@ -33,12 +34,13 @@ export function createScreenKeys(state: ConstellationStore) {
   return {
     pressShortcut,
     /** Answers true when the key was the screen's. */
-    pressKey({ key, metaKey, ctrlKey, altKey, shiftKey, target, defaultPrevented }: KeyboardEvent) {
+    pressKey(event: KeyboardEvent) {
+      const { metaKey, ctrlKey, altKey, target, defaultPrevented } = event
+      const key = meantKey(event)
       if (defaultPrevented || metaKey || ctrlKey || altKey) return false
       if (isConstellationEditableTarget(target)) return false
       const closesHelp = key === '?' && state.get().helpOpen
       if (target instanceof Element && isDialogOpen(target) && !closesHelp) return false
-      if (key === '/' && shiftKey) return false
       const shortcut = SHORTCUT_KEYS.find((known) => known === key)
       return shortcut !== undefined && pressShortcut(shortcut)
     },

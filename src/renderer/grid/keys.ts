@@ -1,3 +1,4 @@
+import { meantKey } from '../../shared/application/meant-key.ts'
 import { GRID_PRESETS } from '../workbench/grid-presets.ts'
 import type { Grid } from './grid.ts'
 import { cardCount } from './rules/scope.ts'
@@ -56,17 +57,17 @@ export function attachKeys(view: Window, surface: HTMLElement, grid: Grid): () =
       // Repeated presses too would press the button that has the focus.
       event.preventDefault()
       surface.dataset.pans = 'true'
-    } else if (event.key === '?') {
+    } else if (meantKey(event) === '?') {
       event.preventDefault()
       change({ isHelpOpen: !state.get().isHelpOpen })
-    } else if (cardCount(state.get()) === 0) pressOnEmptyCanvas(event.key)
+    } else if (cardCount(state.get()) === 0) pressOnEmptyCanvas(meantKey(event))
   }
 
   /** Where nothing runs yet the keys do without Command, as the canvas says. */
   function pressOnEmptyCanvas(key: string): void {
     const preset = GRID_PRESETS[Number(key) - 1]
     if (preset) sessions.spawn(preset.id)
-    else if (key.toLowerCase() === 't') void work.pickTask()
+    else if (key === 't') void work.pickTask()
   }
 
   function endPan(): void {

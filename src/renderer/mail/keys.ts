@@ -1,5 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { isTypingTarget } from '../../shared/application/held-keys.ts'
+import type { KeyPress } from '../../shared/application/hotkeys.ts'
+import { meantKey } from '../../shared/application/meant-key.ts'
 
 const KEYS = {
   j: 'onNext',
@@ -28,10 +30,7 @@ type MailKeyHandlers = Record<(typeof KEYS)[keyof typeof KEYS], () => void> & {
   onJumpSplit: (index: number) => void
 }
 
-type Press = Pick<
-  KeyboardEvent,
-  'key' | 'metaKey' | 'ctrlKey' | 'altKey' | 'defaultPrevented' | 'target' | 'preventDefault'
->
+type Press = KeyPress & Pick<KeyboardEvent, 'defaultPrevented' | 'target' | 'preventDefault'>
 
 /** The elements of a torn-out window are of a kind of their own: only what they can do tells. */
 function elementOf(target: EventTarget | null): Element | null {
@@ -52,7 +51,9 @@ function isPressedByEnter({ key, target }: Press): boolean {
 }
 
 function takeMailKey(press: Press, handlers: MailKeyHandlers, own: Element | null): void {
-  const { key, target } = press
+  const { target } = press
+  const meant = meantKey(press)
+  const key = press.shiftKey && /^[a-z]$/.test(meant) ? meant.toUpperCase() : meant
   if (press.defaultPrevented || press.metaKey || press.ctrlKey || press.altKey) return
   if (isTypingTarget(target) || belongsElsewhere(target, own) || isPressedByEnter(press)) return
   if (/^[1-5]$/.test(key)) handlers.onJumpSplit(Number(key) - 1)

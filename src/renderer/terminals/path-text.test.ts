@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { press } from '../../shared/application/test-press.ts'
 import { isTypeable, shellQuote } from '../../shared/terminals/typed-text.ts'
 import { imageReference } from './path-text.ts'
 import { terminalKeyAction } from './terminal-keys.ts'
@@ -31,14 +32,6 @@ test.each([
   ['Ctrl+C', null, null],
   ['Ctrl+Shift+C', 'copy', 'copy'],
 ])('%s means %s at a prompt and %s in a full-screen program', (chord, atPrompt, inProgram) => {
-  const keys = chord.split('+')
-  const press = {
-    key: keys.at(-1)!,
-    metaKey: keys.includes('Meta'),
-    ctrlKey: keys.includes('Ctrl'),
-    altKey: false,
-    shiftKey: keys.includes('Shift'),
-  }
-  expect(terminalKeyAction(press, false)).toBe(atPrompt)
-  expect(terminalKeyAction(press, true)).toBe(inProgram)
+  expect(terminalKeyAction(press(chord), false)).toBe(atPrompt)
+  expect(terminalKeyAction(press(chord), true)).toBe(inProgram)
 })

@@ -1,6 +1,7 @@
-export type TerminalKeyAction = 'find' | 'copy' | 'line-feed' | 'line-kill'
+import type { KeyPress } from '../../shared/application/hotkeys.ts'
+import { meantKey } from '../../shared/application/meant-key.ts'
 
-type Press = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKey'>
+export type TerminalKeyAction = 'find' | 'copy' | 'line-feed' | 'line-kill'
 
 /** Ctrl-A, Ctrl-K, DEL: clears the line whatever the cursor's place. */
 const LINE_KILL_SEQUENCE = '\x01\x0b\x7f'
@@ -14,9 +15,12 @@ export function lineKill(asksForMarkedPastes: boolean): string {
 }
 
 /** The keys that the pane takes away from the program; null leaves the press to the emulator. */
-export function terminalKeyAction(press: Press, isFullScreen: boolean): TerminalKeyAction | null {
+export function terminalKeyAction(
+  press: KeyPress,
+  isFullScreen: boolean,
+): TerminalKeyAction | null {
   const { metaKey, ctrlKey, altKey, shiftKey } = press
-  const key = press.key.toLowerCase()
+  const key = meantKey(press).toLowerCase()
   if (altKey) return null
   if (metaKey && !ctrlKey) {
     if (key === 'f') return 'find'

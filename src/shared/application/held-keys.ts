@@ -1,4 +1,5 @@
 import { type HotkeyAction, hotkeyAction, type KeyPress, pageAction } from './hotkeys.ts'
+import { meantKey } from './meant-key.ts'
 
 const TYPING =
   'input:not([type="checkbox"], [type="radio"], [type="button"]), textarea, select, [contenteditable="true"], .xterm'
@@ -21,7 +22,7 @@ const MOVING_ACTIONS: readonly (HotkeyAction | null)[] = [
 export function goesOn(press: KeyPress, isTyping: boolean): boolean {
   const action = hotkeyAction(press)
   if (action || pageAction(press, isTyping)) return MOVING_ACTIONS.includes(action)
-  return isTyping || press.ctrlKey || press.metaKey || MOVES.test(press.key)
+  return isTyping || press.ctrlKey || press.metaKey || MOVES.test(meantKey(press))
 }
 
 /** To be called before anything else listens to the window's keys. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { hotkeyAction, type KeyPress, pageAction } from './hotkeys.ts'
+import { meantKey } from './meant-key.ts'
 import { KEYBOARD_NAMES, type Keyboard, pressesOf } from './test-keyboards.ts'
 import { press } from './test-press.ts'
 
@@ -46,6 +47,14 @@ test.each<[Keyboard, string, digits: string, terminals: string, tabs: string]>([
   const steps = (kind: string, shift: boolean) =>
     [keysOf(name, `previous-${kind}`, shift), keysOf(name, `next-${kind}`, shift)].join(' ')
   expect([steps('terminal', false), steps('tab', true)]).toEqual([terminals, tabs])
+})
+
+test.each(KEYBOARD_NAMES)('%s: single keys search and ask for help', (name) => {
+  const presses = [...pressesOf(name), ...pressesOf(name, true)]
+  const printed = (sign: string) =>
+    presses.filter((each) => meantKey(each) === sign).map(({ key }) => key)
+  expect(new Set(printed('/'))).toEqual(new Set(['/']))
+  expect(printed('?')).toEqual([name === 'Arabic' ? '؟' : '?'])
 })
 
 test('digits that need Shift are digits, those that Shift changes are none', () => {

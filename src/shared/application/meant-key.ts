@@ -2,7 +2,7 @@ export interface PrintedKey {
   key: string
   code: string
   shiftKey: boolean
-  getModifierState?: (modifier: string) => boolean
+  getModifierState?: (modifier: 'AltGraph') => boolean
 }
 
 /** Signs that rules name. They mean themselves, also where an American keyboard has another key. */
@@ -43,7 +43,6 @@ export function meantKey(press: PrintedKey): string {
   if (letter) return isBesideLetter(key, code) ? letter.toLowerCase() : key
   const sign = SAME_SIGNS[key] ?? key
   if (SIGNS.test(sign)) return sign
-  if (code === 'Slash' && /^\p{Script=Arabic}$/u.test(key)) return '/'
   // With Shift it is a sign, or on French keyboards the digit itself.
   const digit = shiftKey ? undefined : /^Digit(\d)$/.exec(code)?.[1]
   return digit ?? PLACES[code] ?? key

@@ -1,3 +1,5 @@
+import { meantKey } from '../../../shared/application/meant-key.ts'
+
 const STEPS: Readonly<Record<string, readonly [lanes: number, cards: number]>> = {
   ArrowDown: [0, 1],
   j: [0, 1],
@@ -9,7 +11,7 @@ const STEPS: Readonly<Record<string, readonly [lanes: number, cards: number]>> =
 
 /** From the card that has the focus to one beside it; empty lanes are passed over. */
 export function moveBetweenCards(event: KeyboardEvent): void {
-  const step = STEPS[event.key]
+  const step = STEPS[meantKey(event)]
   const card = (event.target as Element).closest<HTMLElement>('[data-card]')
   const board = event.currentTarget as Element
   if (!step || !card || event.metaKey || event.ctrlKey || event.altKey) return

@@ -1,3 +1,5 @@
+import type { KeyPress } from '../../../shared/application/hotkeys.ts'
+import { meantKey } from '../../../shared/application/meant-key.ts'
 import type { TaskStatus } from '../../../shared/tasks/types.ts'
 
 /** What a key does to the row that has the focus. */
@@ -41,11 +43,9 @@ const PAGE_KEYS: Readonly<Record<string, PageKeyAction>> = {
   k: 'last',
 }
 
-type KeyPress = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'altKey'>
-
 function lookUp<Action>(keys: Readonly<Record<string, Action>>, press: KeyPress): Action | null {
   if (press.metaKey || press.ctrlKey || press.altKey) return null
-  return keys[press.key.toLowerCase()] ?? null
+  return keys[meantKey(press).toLowerCase()] ?? null
 }
 
 export const rowKeyAction = (press: KeyPress) => lookUp(ROW_KEYS, press)

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { isTypingTarget } from '../../../shared/application/held-keys.ts'
+import { meantKey } from '../../../shared/application/meant-key.ts'
 import { dueDayLabel, localDateKey, parseEventTimeMs } from '../../../shared/tasks/date-labels.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { useKeptFocus } from '../../widgets/focus-return.ts'
@@ -106,13 +107,13 @@ interface SuggestionRowProps extends SuggestionActions {
 function SuggestionRow({ suggestion, onAccept, onDismiss, onSnooze }: SuggestionRowProps) {
   const { title, severity, owner, project, due, detail } = suggestion
   function onKeyDown(event: KeyboardEvent): void {
-    const { key, metaKey, ctrlKey, altKey } = event
+    const { metaKey, ctrlKey, altKey } = event
     if (metaKey || ctrlKey || altKey || isTypingTarget(event.target)) return
     const act = {
       a: () => onAccept(suggestion),
       x: () => onDismiss(suggestion),
       z: () => onSnooze(suggestion, 1),
-    }[key.toLowerCase()]
+    }[meantKey(event)]
     if (!act) return
     event.preventDefault()
     act()

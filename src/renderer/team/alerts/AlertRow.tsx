@@ -1,4 +1,5 @@
 import { type KeyboardEvent, memo } from 'react'
+import { meantKey } from '../../../shared/application/meant-key.ts'
 import type { TeamAlert } from '../../../shared/team/types.ts'
 import { findPersona } from '../../personas/find-persona.ts'
 import { Button } from '../../widgets/Button.tsx'
@@ -55,7 +56,7 @@ export const AlertRow = memo(function AlertRow(props: AlertRowProps) {
     marks.addTeamHint('keys-seen')
     const step = { ArrowDown: 1, ArrowUp: -1 }[key] as 1 | -1 | undefined
     if (step) props.onMove(id, step)
-    else if (target !== currentTarget || !press(key.toLowerCase())) return
+    else if (target !== currentTarget || !press(meantKey(event).toLowerCase())) return
     event.preventDefault()
   }
 
