@@ -257,6 +257,17 @@ test('a private frame is answered and heard for as long as it lives, in popouts 
   await logged('popout closed')
 })
 
+test('a sign zooms also where Chromium takes its key for a digit', async () => {
+  const zoom = () => app.page.evaluate(() => devicePixelRatio)
+  const before = await zoom()
+  const session = await app.page.context().newCDPSession(app.page)
+  const french = { key: '-', code: 'Digit6', windowsVirtualKeyCode: 54, modifiers: 2 }
+  await session.send('Input.dispatchKeyEvent', { ...french, type: 'rawKeyDown' })
+  await expect.poll(zoom).toBeLessThan(before)
+  await app.page.keyboard.press('Control+0')
+  await session.detach()
+})
+
 test('a reload is announced before the new page speaks, and ends what the old one waited for', async () => {
   log.length = 0
   await app.page.evaluate(() => void bridge.request('hold', []))

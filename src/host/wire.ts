@@ -4,6 +4,8 @@
  * value out. Inside records an absent key stays absent, inside lists `undefined` becomes null.
  */
 
+import type { ZoomSign } from './page/zoom-keys.ts'
+
 export const BINDING_NAME = '__hostSend'
 /** The page's receiver is found by the host as a listener of this event, which nobody fires. */
 export const RECEIVER_EVENT = 'host-receiver'
@@ -20,6 +22,7 @@ export type FromPage =
   | ['request', id: number, ...ArgumentParts]
   | ['message', ...ArgumentParts]
   | ['file', id: number]
+  | ['zoom', sign: ZoomSign]
 
 export type ToPage =
   | ['result', id: number, value?: unknown]

@@ -18,10 +18,20 @@ export function forwardPresses(takesKey: (press: KeyboardEvent) => boolean): voi
   addEventListener(
     'keydown',
     (event) => {
-      const { isTrusted, key, code, repeat, ctrlKey, metaKey, altKey, shiftKey } = event
+      const { isTrusted, key, code, keyCode, repeat, ctrlKey, metaKey, altKey, shiftKey } = event
       if (!isTrusted || !(ctrlKey || metaKey)) return
       const modifierAltGraph = event.getModifierState('AltGraph')
-      const press = { key, code, repeat, ctrlKey, metaKey, altKey, shiftKey, modifierAltGraph }
+      const press = {
+        key,
+        code,
+        keyCode,
+        repeat,
+        ctrlKey,
+        metaKey,
+        altKey,
+        shiftKey,
+        modifierAltGraph,
+      }
       tell(['keydown', press])
       if (!takesKey(event)) return
       event.preventDefault()

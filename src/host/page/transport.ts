@@ -9,6 +9,7 @@ import {
   type ToPage,
   tooLarge,
 } from '../wire.ts'
+import { listenToZoomSigns } from './zoom-keys.ts'
 
 interface Waiting {
   resolve(value: unknown): void
@@ -88,6 +89,7 @@ export function createPageTransport(): PageTransport {
   }
   addEventListener(RECEIVER_EVENT, receiver as EventListener)
   post(['ready'])
+  listenToZoomSigns((sign) => post(['zoom', sign]))
 
   return {
     request: (channel, args) => ask((id) => ['request', id, ...packArguments(channel, args)]),
