@@ -1,4 +1,4 @@
-import { lstatSync, realpathSync, rmSync } from 'node:fs'
+import { lstatSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { ID_RE } from '../../shared/automations/ids.ts'
 import {
@@ -15,7 +15,6 @@ import { readFolder, writeFileAtomically, writeFileIfMissing } from '../applicat
 import { readRegularFileSync } from '../application/regular-files.ts'
 import { damagedCopy, setAside } from '../application/set-aside.ts'
 import { createBreather } from '../files/breather.ts'
-import { isInside } from '../workspaces/path-boundary.ts'
 
 /**
  * The automations that a connected folder defines for itself, a JSON file each. People and agents
@@ -169,11 +168,11 @@ function readOwn(dir: string, id: string): WorkspaceAutomation | null {
   return automation?.id === id ? automation : null
 }
 
-/** Null for a file that can't be read, holds no definition or is a link that leads elsewhere. */
+/** Null for a file that can't be read, holds no definition or is a link. */
 function readOne(dir: string, name: string): WorkspaceAutomation | null {
   const file = fileOf(dir, name)
   try {
-    if (!isInside(realpathSync.native(file), dir)) return null
+    if (!lstatSync(file).isFile()) return null
     return normalizeRecord(JSON.parse(readRegularFileSync(file, MAX_BYTES).toString('utf8')))
   } catch {
     return null

@@ -2,12 +2,14 @@ import {
   appendFileSync,
   existsSync,
   readdirSync,
+  readFileSync,
   rmSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { writeFiles } from '../application/test-folder.ts'
 import { createTestDesk, PAGE } from './test-desk.ts'
 
 const ROTATE_BYTES = 2 * 1024 * 1024
@@ -73,4 +75,11 @@ test('a planted link leads no note out of the workspace', async () => {
   expect(await handlers['kelvo:notesAppend'](PAGE, 'secret')).toEqual(answer)
   expect(await handlers['kelvo:notesList'](PAGE, 5)).toEqual({ ...answer, notes: [] })
   expect(readdirSync(outside)).toEqual([])
+
+  rmSync(join(core, '.orrelin/notes'))
+  writeFiles(core, { '.orrelin/notes/other': '', 'plan.md': 'mine' })
+  symlinkSync('../../plan.md', join(core, '.orrelin/notes/notes.jsonl'))
+  const named = { ok: false, error: expect.stringContaining('.orrelin/notes/notes.jsonl') }
+  expect(await handlers['kelvo:notesAppend'](PAGE, 'secret')).toEqual(named)
+  expect(readFileSync(join(core, 'plan.md'), 'utf8')).toBe('mine')
 })

@@ -155,14 +155,17 @@ describe('the inbox', () => {
     expect(readFileSync(feed, 'utf8').trimEnd().split('\n')).toHaveLength(502)
   })
 
-  it('neither shows nor shortens a file outside that a feed links to', () => {
-    const outside = join(base, 'history.txt')
-    write(outside, ...Array.from({ length: 1001 }, () => 'line'))
-    mkdirSync(dirname(join(shop.path, SHOP_FEED)), { recursive: true })
-    symlinkSync(outside, join(shop.path, SHOP_FEED))
-    expect(list()).toEqual([])
-    expect(readFileSync(outside, 'utf8')).toHaveLength(5005)
-  })
+  it.each(['outside', 'inside'])(
+    'neither shows nor shortens a file %s that a feed links to',
+    (place) => {
+      const linked = join(place === 'inside' ? shop.path : base, 'history.txt')
+      write(linked, ...Array.from({ length: 1001 }, () => 'line'))
+      mkdirSync(dirname(join(shop.path, SHOP_FEED)), { recursive: true })
+      symlinkSync(linked, join(shop.path, SHOP_FEED))
+      expect(list()).toEqual([])
+      expect(readFileSync(linked, 'utf8')).toHaveLength(5005)
+    },
+  )
 })
 
 describe('decisions', () => {

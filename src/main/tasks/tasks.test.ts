@@ -158,14 +158,23 @@ describe('the copy for agents', () => {
     expect(JSON.parse(readFileSync(join(folder, MIRROR), 'utf8'))).toEqual({ id: 'new' })
   })
 
-  it('is never written through a link that leads out of the workspace', async () => {
-    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
-    onTestFinished(() => warn.mockRestore())
-    const outside = temporaryFolder({ 'tasks.jsonl': 'mine' })
-    const folder = temporaryFolder({ '.orrelin/workspace.json': '{}' })
-    symlinkSync(outside, join(folder, '.orrelin', 'tasks'))
-    await tasks.refreshWorkspaceTaskFile(folder)
-    expect(readFileSync(join(outside, 'tasks.jsonl'), 'utf8')).toBe('mine')
-    expect(warn).toHaveBeenCalledOnce()
-  })
+  it.each(['out of the workspace', 'to its hooks'])(
+    'is never written through a link that leads %s',
+    async (where) => {
+      const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+      onTestFinished(() => warn.mockRestore())
+      const folder = temporaryFolder({
+        '.orrelin/workspace.json': '{}',
+        'hooks/tasks.jsonl': 'mine',
+      })
+      const target =
+        where === 'to its hooks'
+          ? join(folder, 'hooks')
+          : temporaryFolder({ 'tasks.jsonl': 'mine' })
+      symlinkSync(target, join(folder, '.orrelin', 'tasks'))
+      await tasks.refreshWorkspaceTaskFile(folder)
+      expect(readFileSync(join(target, 'tasks.jsonl'), 'utf8')).toBe('mine')
+      expect(warn).toHaveBeenCalledOnce()
+    },
+  )
 })

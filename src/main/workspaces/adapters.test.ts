@@ -75,6 +75,15 @@ describe('skills in a workspace', () => {
     expect(own.map((file) => readFileSync(file, 'utf8'))).toEqual(['Mine', 'Mine'])
   })
 
+  it('are not written through a link to what the operator wrote', () => {
+    const { installDir } = installSkillFiles(root, 'wescot', 'one', files)
+    writeFileSync(join(installDir, 'personalization.md'), 'Mine')
+    rmSync(join(installDir, 'SKILL.md'))
+    symlinkSync('personalization.md', join(installDir, 'SKILL.md'))
+    expect(() => installSkillFiles(root, 'wescot', 'one', files)).toThrow('Invalid skill file path')
+    expect(readFileSync(join(installDir, 'personalization.md'), 'utf8')).toBe('Mine')
+  })
+
   it.each([
     ['../x', 'Invalid skill file path'],
     ['a//b', 'Invalid skill file path'],

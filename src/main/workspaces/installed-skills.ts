@@ -2,8 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { text } from '../../shared/values.ts'
 import { readFolder } from '../application/files.ts'
-import { type LayerFolder, readRecordInside } from './layer-folder.ts'
-import { isInsideReal } from './path-boundary.ts'
+import { isInPlace, type LayerFolder, readRecordInside } from './layer-folder.ts'
 
 export interface InstalledSkill {
   agent: string
@@ -23,7 +22,7 @@ export function listInstalledSkills(layer: LayerFolder): InstalledSkill[] {
         dir: join(agentsFolder, agent, 'skills', id),
       })),
     )
-    .filter(({ dir }) => isInsideReal(dir, layer.path) && existsSync(join(dir, 'SKILL.md')))
+    .filter(({ dir }) => isInPlace(layer.root, dir) && existsSync(join(dir, 'SKILL.md')))
     .map((skill) => {
       const manifest = readRecordInside(layer.root, join(skill.dir, 'manifest.json'))
       return { ...skill, label: text(manifest?.label) || skill.id }

@@ -9,7 +9,7 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, it } from 'vitest'
-import { temporaryFolder } from '../application/test-folder.ts'
+import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { appendNotification } from './feed.ts'
 import { getStatus, initWorkspace, mergeOnboardingAnswers } from './layer.ts'
 
@@ -71,6 +71,36 @@ describe('the layer', () => {
       expect(error.message).toBe('Invalid Orrelin workspace path')
     })
     expect(readdirSync(outside)).toEqual([])
+  })
+
+  it('names the links in it and leaves them out, while the rest is kept', async () => {
+    const own = { 'notes.md': 'mine', 'record.json': '{"schemaVersion":1}' }
+    writeFiles(root, own)
+    mkdirSync(join(root, 'hooks'))
+    mkdirSync(layerFile('notifications'), { recursive: true })
+    symlinkSync('../hooks', layerFile('tasks'))
+    symlinkSync('../record.json', layerFile('workspace.json'))
+    symlinkSync('../../notes.md', layerFile('notifications/feed.jsonl'))
+    expect(getStatus(root)).toMatchObject({ initialized: false, manifest: null })
+
+    expect(await initWorkspace(root)).toMatchObject({
+      initialized: true,
+      links: ['.orrelin/tasks', '.orrelin/notifications/feed.jsonl'],
+      counts: { notifications: 0 },
+    })
+    expect(readdirSync(join(root, 'hooks'))).toEqual([])
+    for (const [name, content] of Object.entries(own)) {
+      expect(readFileSync(join(root, name), 'utf8')).toBe(content)
+    }
+    expect(existsSync(layerFile('boardroom/feed.jsonl'))).toBe(true)
+  })
+
+  it('may itself be a link to a folder of the workspace', async () => {
+    mkdirSync(join(root, 'settings'))
+    symlinkSync('settings', join(root, '.orrelin'))
+    const status = await initWorkspace(root)
+    expect(status).toMatchObject({ initialized: true, missing: [], counts: { notifications: 2 } })
+    expect(status.links).toBeUndefined()
   })
 
   it('is made anew beside a damaged manifest, which it names', async () => {

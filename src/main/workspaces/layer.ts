@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync } from 'node:fs'
+import { existsSync, lstatSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { record } from '../../shared/values.ts'
 import type {
@@ -6,7 +6,7 @@ import type {
   NotInitialized,
   WorkspaceLayerStatus,
 } from '../../shared/workspaces/types.ts'
-import { isFolder, readText } from '../application/files.ts'
+import { isFolder, readFolder, readText } from '../application/files.ts'
 import { damagedCopy, setAside } from '../application/set-aside.ts'
 import { syncRuntimeAdapters } from './adapters.ts'
 import { appendNotification } from './feed.ts'
@@ -20,7 +20,8 @@ import {
   SEED_FILES,
 } from './layer-contents.ts'
 import {
-  insideRoot,
+  findLayerLink,
+  isInPlace,
   LAYER_DIR,
   type LayerFolder,
   locateLayer,
@@ -29,7 +30,21 @@ import {
   writeIfMissing,
   writeJsonInside,
 } from './layer-folder.ts'
-import { isInsideReal } from './path-boundary.ts'
+
+const FILE_KEYS = [
+  'workspace.json',
+  'README.md',
+  'guidelines.md',
+  ...SEED_FILES.map(([key]) => key),
+]
+
+/** They come with use. */
+const LATER_FILES = [
+  'approvals',
+  'notes/notes.jsonl',
+  'notifications/resolutions.jsonl',
+  'workspace-map.json',
+]
 
 /**
  * Creates the workspace's layer, or completes one that is there: missing folders and files come
@@ -41,11 +56,13 @@ export async function initWorkspace(
 ): Promise<WorkspaceLayerStatus> {
   const layer = locateLayer(rootPath)
   for (const [key] of LAYER_FOLDERS) {
-    mkdirSync(insideRoot(layer.root, join(layer.path, key)), { recursive: true })
+    const folder = join(layer.path, key)
+    if (isInPlace(layer.root, folder)) mkdirSync(folder, { recursive: true })
   }
   const existing = readManifest(layer)
-  if (!existing && existsSync(layer.manifestPath)) {
-    setAside(insideRoot(layer.root, layer.manifestPath))
+  // A link is moved itself, not what it leads to.
+  if (!existing && lstatSync(layer.manifestPath, { throwIfNoEntry: false })) {
+    setAside(layer.manifestPath)
   }
   const manifest = buildManifest(layer.root, existing, options.name)
   writeJsonInside(layer.root, layer.manifestPath, manifest)
@@ -97,16 +114,11 @@ export function getStatus(rootPath: string): WorkspaceLayerStatus {
     const { path, rel } = place(key)
     return { key, label, path, rel, exists: isFolder(path) }
   })
-  const fileKeys = [
-    'workspace.json',
-    'README.md',
-    'guidelines.md',
-    ...SEED_FILES.map(([key]) => key),
-  ]
-  const files = fileKeys.map((key) => {
+  const files = FILE_KEYS.map((key) => {
     const file = place(key)
     return { ...file, exists: existsSync(file.path) }
   })
+  const links = findLinks(layer)
   return {
     ok: true,
     initialized: schemaVersion === SCHEMA_VERSION,
@@ -117,7 +129,7 @@ export function getStatus(rootPath: string): WorkspaceLayerStatus {
     manifestPath: layer.manifestPath,
     manifest,
     damagedFile:
-      !manifest && existsSync(layer.manifestPath)
+      !manifest && isInPlace(layer.root, layer.manifestPath) && existsSync(layer.manifestPath)
         ? layer.manifestPath
         : damagedCopy(layer.manifestPath),
     directories,
@@ -129,6 +141,7 @@ export function getStatus(rootPath: string): WorkspaceLayerStatus {
       decisions: countRows(layer, 'boardroom/decisions.jsonl'),
       notifications: countRows(layer, 'notifications/feed.jsonl'),
     },
+    ...(links.length > 0 && { links }),
     missing: [...directories, ...files].filter((item) => !item.exists).map((item) => item.rel),
   }
 }
@@ -164,8 +177,25 @@ function oneLine(value: unknown): string | null {
   )
 }
 
+/** Those that stand in the way of something the app keeps in the layer, relative to the root. */
+function findLinks(layer: LayerFolder): string[] {
+  const below = (folder: string) =>
+    findLayerLink(layer.root, join(layer.path, folder))
+      ? []
+      : readFolder(join(layer.path, folder)).map(({ name }) => `${folder}/${name}`)
+  const places = [
+    ...LAYER_FOLDERS.map(([key]) => key),
+    ...FILE_KEYS,
+    ...LATER_FILES,
+    ...below('automations'),
+    ...below('agents').flatMap((agent) => below(`${agent}/skills`)),
+  ]
+  const links = places.flatMap((key) => findLayerLink(layer.root, join(layer.path, key)) ?? [])
+  return [...new Set(links)].map((link) => relPath(layer.root, link))
+}
+
 function countRows(layer: LayerFolder, key: string): number {
   const file = join(layer.path, key)
-  const text = isInsideReal(file, layer.root) ? readText(file) : null
+  const text = isInPlace(layer.root, file) ? readText(file) : null
   return text?.split('\n').filter((line) => line.trim() !== '').length ?? 0
 }

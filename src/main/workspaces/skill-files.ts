@@ -1,7 +1,7 @@
 import { lstatSync, readdirSync, rmdirSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { writeFileAtomically } from '../application/files.ts'
-import { isInsideReal } from './path-boundary.ts'
+import { findLink } from './path-boundary.ts'
 
 export interface SkillFile {
   /** Relative to the skill's folder. */
@@ -33,7 +33,7 @@ export function replaceSkillFiles(
 
 function isSkillPath(folder: string, path: string): boolean {
   const isPlain = path.split('/').every((segment) => !['', '.', '..'].includes(segment))
-  return isPlain && isInsideReal(join(folder, path), folder)
+  return isPlain && !findLink(folder, join(folder, path))
 }
 
 /** With the folders that it leaves empty. */

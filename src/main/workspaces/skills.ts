@@ -10,6 +10,7 @@ import {
   readManifest,
   readRecordInside,
   relPath,
+  requireInPlace,
   safeSlug,
   writeIfMissing,
   writeJsonInside,
@@ -43,7 +44,7 @@ export function installSkillFiles(
   const skill = slugOf(skillId)
   const installDir = join(layer.path, 'agents', agent, 'skills', skill)
   if (!isInsideReal(installDir, layer.path)) throw new Error('Invalid workspace skill path')
-  mkdirSync(installDir, { recursive: true })
+  mkdirSync(requireInPlace(layer.root, installDir), { recursive: true })
 
   const manifestPath = join(installDir, 'manifest.json')
   const former = textList(readRecordInside(layer.root, manifestPath)?.copiedFiles)

@@ -6,6 +6,7 @@ import { Button } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
 import { DamagedNote } from '../widgets/DamagedNote.tsx'
 import { isFirstPress } from '../widgets/first-press.ts'
+import { Note } from '../widgets/Note.tsx'
 import { Popover } from '../widgets/Popover.tsx'
 import { lastPathSegments } from '../widgets/paths.ts'
 import { useWorkbench } from '../workbench/dock-context.ts'
@@ -146,6 +147,15 @@ function useSteadyRows(workspaces: readonly WorkspaceRecord[]): WorkspaceRecord[
   return [...rows.current.values()]
 }
 
+/** A folder from elsewhere may hold any number of links. */
+const LINKS_NAMED = 3
+
+function shortList(links: readonly string[]): string {
+  const named = links.slice(0, LINKS_NAMED).map(visibleSigns)
+  const more = links.length - named.length
+  return new Intl.ListFormat('en').format(more > 0 ? [...named, `${more} more`] : named)
+}
+
 /** The state of the active folder's `.orrelin` layer. */
 function LayerCard({ workbench }: { workbench: Workbench }) {
   const isFolder = useWorkbench((state) => activeFolder(state) !== null)
@@ -163,9 +173,15 @@ function LayerCard({ workbench }: { workbench: Workbench }) {
       </p>
       {status?.ok && status.damagedFile && (
         <DamagedNote file={status.damagedFile}>
-          The folder’s Orrelin record was damaged. What it said of agents and integrations is
+          The folder’s Orrelin record couldn’t be used. What it said of agents and integrations is
           missing.
         </DamagedNote>
+      )}
+      {status?.ok && status.links && (
+        <Note tone="warning">
+          Left out, as they are links to other places: {shortList(status.links)}. Put the files
+          themselves there to use them.
+        </Note>
       )}
       {status?.ok === false && (
         <p className={styles.error}>{status.error || 'Workspace status unavailable'}</p>

@@ -94,6 +94,8 @@ export interface WorkspaceLayerStatus {
   damagedFile?: string
   directories: LayerFolderStatus[]
   files: LayerFileStatus[]
+  /** Present where links stand in the place of what the app keeps there. They are left out. */
+  links?: string[]
   counts: Record<'tasks' | 'events' | 'boardroom' | 'decisions' | 'notifications', number>
   missing: string[]
 }
