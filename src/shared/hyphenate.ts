@@ -1,7 +1,16 @@
-/** Lower-case words joined by hyphens; whatever is neither letter nor digit parts them. */
+/** Lower-case words joined by hyphens, for ids: whatever is neither a to z nor a digit parts them. */
 export function hyphenate(text: string): string {
-  return text
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, '-')
-    .replace(/^-|-$/g, '')
+  return joinWords(text, /[^a-z0-9]+/g)
+}
+
+/**
+ * The same for names that are compared: letters of every script count, however their accents are
+ * stored.
+ */
+export function nameKey(name: string): string {
+  return joinWords(name.normalize('NFC'), /[^\p{L}\p{M}\p{N}]+/gu)
+}
+
+function joinWords(text: string, between: RegExp): string {
+  return text.toLowerCase().replace(between, '-').replace(/^-|-$/g, '')
 }

@@ -12,7 +12,14 @@ beforeEach(() => {
 })
 
 test('reads what each watchdog left', async () => {
-  expect(await monitorStatus(core)).toMatchObject({ ok: true, feeds: [] })
+  const missing = { status: null, heartbeat: null, present: false }
+  expect(await monitorStatus(core)).toMatchObject({
+    ok: true,
+    feeds: [
+      { name: 'memwatch', ...missing },
+      { name: 'codex-watch', ...missing },
+    ],
+  })
   const folder = join(core, 'orrelin-mind', 'runtime', 'monitor')
   mkdirSync(folder, { recursive: true })
   writeFileSync(join(folder, 'memwatch.status'), 'ok: 9 GB free\n')

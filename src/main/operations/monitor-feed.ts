@@ -7,13 +7,12 @@ import { readRegularFile } from '../application/regular-files.ts'
 
 const WATCHDOGS = ['memwatch', 'codex-watch']
 
-/** What the Core's always-on watchdogs last reported. One that never did isn't there to be missed. */
+/** What the Core's always-on watchdogs last reported. */
 export async function monitorStatus(coreRoot: string): Promise<MonitorStatus> {
   const dir = join(coreRoot, 'orrelin-mind', 'runtime', 'monitor')
   try {
     const feeds = await Promise.all(WATCHDOGS.map((name) => readMonitorFeed(dir, name)))
-    const heard = feeds.filter(({ status, heartbeat }) => status !== null || heartbeat !== null)
-    return { ok: true, now: Date.now(), dir, feeds: heard }
+    return { ok: true, now: Date.now(), dir, feeds }
   } catch (error) {
     return { ok: false, error: errorMessage(error), now: Date.now(), feeds: [] }
   }

@@ -78,8 +78,7 @@ export interface EngineHealth {
 
 interface EngineDigest {
   health: EngineHealth
-  /** Its items are the record's `automations`. */
-  schedule: Omit<ScheduleSummary, 'items'>
+  schedule: ScheduleSummary
   freshness: FreshnessRow[]
   decisions: DecisionQueueSummary
   priorities: PrioritiesSummary
@@ -188,7 +187,9 @@ export interface LogFileEntry {
 export interface EnginePayload {
   kelvo: EngineDigest
   ops: OpsAudit
+  /** The first of the schedule's items, which has them all. */
   automations: ScheduleItem[]
+  /** The newest first. */
   logs: LogFileEntry[]
 }
 

@@ -1,3 +1,4 @@
+import { capitalizeWords } from '../../../shared/capitalize-words.ts'
 import { cutText } from '../../../shared/cut-text.ts'
 import { visibleSigns } from '../../../shared/visible-signs.ts'
 
@@ -12,6 +13,6 @@ export function pretty(name: string): string {
     .replace(/\s+\d{4}(?:[ -]\d{2}){0,2}$/, '')
     .replace(/\s+/g, ' ')
     .trim()
-    .replace(/\b[a-z]/g, (letter) => letter.toUpperCase())
-  return words.length > LONGEST_LABEL ? `${cutText(words, LONGEST_LABEL - 1).trim()}…` : words
+  const label = capitalizeWords(words)
+  return label.length > LONGEST_LABEL ? `${cutText(label, LONGEST_LABEL - 1).trim()}…` : label
 }

@@ -26,6 +26,8 @@ test.each([
   ['a-very-long-folder-name-here', 'A Very Long Folder…'],
   ['e2e-tests', 'E2e Tests'],
   ['___', ''],
+  ['übersicht-öl', 'Übersicht Öl'],
+  ['U\u0308bersicht', 'U\u0308bersicht'],
 ])('%s reads as "%s"', (name, label) => expect(pretty(name)).toBe(label))
 
 test.each([

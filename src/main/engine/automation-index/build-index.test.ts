@@ -27,6 +27,8 @@ test.each([
   ['Runs `scripts/digest.sh`, then (reports/a.md).', ['scripts/digest.sh', 'reports/a.md']],
   ['scripts/a.sh and scripts/a.sh', ['scripts/a.sh']],
   ['~/work/scripts/x.sh on host:/srv/scripts/x.sh', []],
+  ['毎日scripts/日次.shを実行、reports/の中', ['scripts/日次.sh']],
+  ['scripts/müller.v2.sh, scripts/jobs/', ['scripts/müller.v2.sh', 'scripts/jobs/']],
   ['/Users/mara/scripts/x.sh|', ['/Users/mara/scripts/x.sh']],
 ])('finds the files named in "%s"', (text, expected) => {
   expect(extractPathRefs(text)).toEqual(expected)

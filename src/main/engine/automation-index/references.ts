@@ -8,12 +8,20 @@ import type { EngineFrame } from '../core/frame.ts'
 
 /** A relative reference must begin its word: the tail of a longer path on some host is none. */
 const REFERENCE =
-  /\/Users\/[^\s`'"|]+|(?<![\w./~@:+-])(?:tessellar|scripts|agents|clients|orrelin-mind|reports|strategy|creative|data|logs)\/[\w./~@:+-]+/g
+  /\/Users\/[^\s`'"|]+|(?<![\w./~@:+-])(?:tessellar|scripts|agents|clients|orrelin-mind|reports|strategy|creative|data|logs)\/[\p{L}\p{M}\p{N}_./~@:+-]+/gu
 
 /** The files a text names, in order of appearance. */
 export function extractPathRefs(text: string): string[] {
-  const references = [...text.matchAll(REFERENCE)].map(([match]) => match.replace(/[),.;]+$/, ''))
+  const references = [...text.matchAll(REFERENCE)].map(([match]) =>
+    endOfName(match).replace(/[),.;]+$/, ''),
+  )
   return [...new Set(references)].filter((reference) => reference !== '')
+}
+
+/** Where words stand without blanks, the sentence goes on behind the ending of a file. */
+function endOfName(reference: string): string {
+  if (!/[^\p{ASCII}]/u.test(reference) || reference.startsWith('/')) return reference
+  return /^.*?\.[a-z0-9]+(?!\p{ASCII})/iu.exec(reference)?.[0] ?? ''
 }
 
 /** Files move: an old reference still finds the file where it lives now. */

@@ -1,11 +1,12 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, symlinkSync, utimesSync } from 'node:fs'
+import { mkdirSync, rmSync, symlinkSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createTestCore } from '../core/test-core.ts'
 import { createCollector } from './collect.ts'
 import { parseDecisionQueue, parsePriorities, readOutreach } from './documents.ts'
 import { buildFreshness } from './freshness.ts'
+import { rememberKeyFiles } from './key-files.ts'
 import { readHeartbeat } from './repositories.ts'
 import { createRunReader } from './runs.ts'
 import { buildSchedule } from './schedule.ts'
@@ -91,6 +92,25 @@ test("expects the day's decisions at half past eight", () => {
   expect(row(new Date(2026, 0, 3, 9, 0))).toMatchObject({ stale: false, note: 'posted' })
 })
 
+test('misses a key file that was there, and none that this Core never had', () => {
+  const frame = createTestCore({
+    'agents/registry.json': '{}',
+    'inbox/daily_priorities.md': '1. Fire the kiln',
+    'data/outreach/smartlead-summary.json': '{}',
+    'reports/executive-decisions-2026-01-02.md': 'Yes.',
+  })
+  const at = new Date(2026, 0, 2, 9, 0)
+  const staleRows = () =>
+    buildFreshness(frame, at).map(({ label, exists, stale }) => [label, exists, stale])
+  const labels = ['daily_priorities', 'smartlead-sync', 'exec-decisions 01-02']
+  expect(staleRows()).toEqual(labels.map((label) => [label, true, false]))
+  rememberKeyFiles(frame.coreRoot, buildFreshness(frame, at))
+  for (const folder of ['inbox', 'data', 'reports']) {
+    rmSync(join(frame.coreRoot, folder), { recursive: true })
+  }
+  expect(staleRows()).toEqual(labels.map((label) => [label, false, true]))
+})
+
 test("a site's freshness targets replace and extend the general ones", () => {
   const frame = createTestCore(
     { 'inbox/daily_priorities.md': 'x', 'plan.md': 'x' },
@@ -110,7 +130,7 @@ test("a site's freshness targets replace and extend the general ones", () => {
   expect(buildFreshness(frame, NOW).map(({ label, stale }) => [label, stale])).toEqual([
     ['daily_priorities', true],
     ['executive_context', false],
-    ['not begun', false],
+    ['not begun', true],
   ])
 })
 

@@ -5,6 +5,7 @@ import type { EngineFrame } from '../core/frame.ts'
 import { records } from '../core/project-registry.ts'
 import { ageInHours } from '../core/reading.ts'
 import { outreachPlaces, PRIORITIES_PLACES } from './documents.ts'
+import { knownKeyFiles } from './key-files.ts'
 
 interface FreshnessTarget {
   label: string
@@ -13,7 +14,7 @@ interface FreshnessTarget {
   staleAfterH: number
 }
 
-/** Only some Cores are fed with these: one that never had the file isn't waiting for it. */
+/** Only some Cores are fed with these: one that never had a file isn't waiting for it. */
 const GENERAL_TARGETS: FreshnessTarget[] = [
   { label: 'daily_priorities', rels: PRIORITIES_PLACES, staleAfterH: 28 },
   { label: 'executive_context', rels: ['strategy/executive_context.md'], staleAfterH: 30 },
@@ -28,11 +29,12 @@ export function buildFreshness(frame: EngineFrame, now: Date): FreshnessRow[] {
   const site = siteTargets(frame.site.extraFreshnessTargets)
   const replaced = new Set(site.map((target) => target.label))
   const general = GENERAL_TARGETS.filter((target) => !replaced.has(target.label))
+  const known = knownKeyFiles(frame.coreRoot)
   const rowOf = (target: FreshnessTarget) => targetRow(frame, target, now)
   return [
-    ...general.map(rowOf).filter((row) => row.exists),
+    ...general.map(rowOf).filter(({ exists, label }) => exists || known.includes(label)),
     ...site.map(rowOf),
-    ...decisionRows(frame, now),
+    ...decisionRows(frame, now, known),
   ]
 }
 
@@ -55,7 +57,7 @@ function targetRow(frame: EngineFrame, target: FreshnessTarget, now: Date): Fres
     label: target.label,
     exists: ageH !== null,
     ageH,
-    stale: ageH !== null && ageH > target.staleAfterH,
+    stale: ageH === null || ageH > target.staleAfterH,
   }
 }
 
@@ -65,15 +67,16 @@ const DECISIONS_FOLDERS = [
   'reports',
 ] as const
 const DECISIONS = 'executive-decisions-'
+const DECISIONS_LABEL = 'exec-decisions'
 
 /** Each day's decisions are posted by half past eight, in a Core that posts them at all. */
-function decisionRows(frame: EngineFrame, now: Date): FreshnessRow[] {
+function decisionRows(frame: EngineFrame, now: Date, known: string[]): FreshnessRow[] {
   const posted = DECISIONS_FOLDERS.flatMap((folder) =>
     readFolder(join(frame.coreRoot, folder))
       .filter(({ name }) => name.startsWith(DECISIONS))
       .map(({ name }) => join(frame.coreRoot, folder, name)),
   )
-  if (posted.length === 0) return []
+  if (posted.length === 0 && !known.includes(DECISIONS_LABEL)) return []
   const twoDigits = (value: number) => String(value).padStart(2, '0')
   const monthAndDay = `${twoDigits(now.getMonth() + 1)}-${twoDigits(now.getDate())}`
   const name = `${DECISIONS}${now.getFullYear()}-${monthAndDay}.md`
@@ -82,5 +85,5 @@ function decisionRows(frame: EngineFrame, now: Date): FreshnessRow[] {
   const exists = ageH !== null
   const due = now.getHours() * 60 + now.getMinutes() >= 8 * 60 + 30
   const note = exists ? 'posted' : due ? 'missing today' : 'expected 08:30'
-  return [{ label: `exec-decisions ${monthAndDay}`, exists, ageH, stale: !exists && due, note }]
+  return [{ label: `${DECISIONS_LABEL} ${monthAndDay}`, exists, ageH, stale: !exists && due, note }]
 }

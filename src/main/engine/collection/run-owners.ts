@@ -1,19 +1,42 @@
-import { scriptNames, withoutAgentPrefix } from '../../../shared/automations/job-names.ts'
-import { hyphenate } from '../../../shared/hyphenate.ts'
+import { hyphenate, nameKey } from '../../../shared/hyphenate.ts'
 import type { ScheduleItem } from '../../../shared/operations/types.ts'
 import type { EngineFrame } from '../core/frame.ts'
+import { slugsOverlap } from '../core/slugs.ts'
+import { commandFit, commandsIn, DOUBTFUL, type JobCommand } from './job-commands.ts'
 
-/** What the run feed calls a job and its command, each as a slug and as written. */
+/** What the run feed calls a job and its command, as slugs and as written. */
 export interface RunNames {
-  labels: string[]
-  commands: string[]
+  label: string
+  labelSlug: string
+  command: string
+  commandSlug: string
 }
 
 export interface Owners {
   /** Places in the list of jobs. */
   jobs: number[]
-  isGuess: boolean
+  /** `likely`: it was one of these. `alike`: it may be the run of a job that isn't listed. */
+  certainty: 'certain' | 'likely' | 'alike'
 }
+
+interface JobName {
+  whole: string
+  /** Without the namespace that job runners put before a label, as in "ops.jobs.daily-brief". */
+  short: string
+  namespace: string
+}
+
+interface Job {
+  place: number
+  /** Lines of one name and owner are one job with several times. */
+  identity: string
+  name: JobName
+  commands: JobCommand[]
+  purpose: string
+}
+
+/** Job runners still label some jobs by what their agent was called before. */
+const AGENT_PREFIX = /^(?:bravik|tosk|vexel|dulan|corvy|pask|ebbo|tibbet)-/
 
 /**
  * Tells whose run one is. Feed and registry name a job differently, so a script or a resemblance
@@ -24,51 +47,116 @@ export function createOwnerFinder(
   items: readonly ScheduleItem[],
 ): (run: RunNames, mayResemble: (job: number) => boolean) => Owners {
   const prefixes = site.launchdLabelPrefixes.filter((prefix) => typeof prefix === 'string')
-  const slug = (name: string) => jobSlug(name, prefixes)
-  const jobs = items.map((item) => {
-    const name = slug(item.name)
-    const others = [withoutAgentPrefix(name), ...scriptNames(item.purpose).map(slug)]
-    return { name, all: distinct([name, ...others]), purpose: slug(item.purpose) }
+  const jobs = items.map((item, place): Job => {
+    const name = readName(item.name, prefixes)
+    return {
+      place,
+      identity: `${item.name}\n${item.agent}`,
+      name: { ...name, short: name.short.replace(AGENT_PREFIX, '') },
+      commands: commandsIn(item.purpose),
+      purpose: nameKey(item.purpose),
+    }
   })
-  const byName = groupByName(jobs.map(({ name }) => [name]))
-  const byAnyName = groupByName(jobs.map(({ all }) => all))
-  const jobsOf = (known: ReadonlyMap<string, number[]>, names: string[]) => [
-    ...new Set(names.flatMap((name) => known.get(name) ?? [])),
-  ]
+  const byName = groupJobs(jobs, ({ name }) => [name.whole])
+  const byShortName = groupJobs(jobs, ({ name }) => [name.short, plainLatin(name.short)])
+  const byScript = groupJobs(jobs, ({ commands }) => commands.map(({ name }) => name))
 
-  return ({ labels, commands }, mayResemble) => {
-    const labelSlugs = distinct(labels.map(slug))
-    const named = jobsOf(byName, labelSlugs)
-    if (named.length > 0) return { jobs: named, isGuess: false }
-    const slugs = distinct([...labelSlugs, ...commands.map(slug)])
-    const found = jobsOf(byAnyName, slugs)
-    if (found.length > 0) return { jobs: found, isGuess: false }
-    const alike = [...jobs.keys()].filter((job) => {
-      if (!mayResemble(job)) return false
-      const { all, purpose } = jobs[job]!
+  return (run, mayResemble) => {
+    const names = namesOf(run, prefixes)
+    const named = find(names, ({ whole }) => byName.get(whole))
+    if (named.length === 1) return ownersOf(named, true)
+
+    const [command] = commandsIn(run.command)
+    const fitOf = ({ commands }: Job) =>
+      command ? Math.max(0, ...commands.map((own) => commandFit(own, command))) : 0
+    const bestOf = (candidates: Job[]) => {
+      const best = Math.max(...candidates.map(fitOf))
+      return { best, found: candidates.filter((job) => fitOf(job) === best) }
+    }
+
+    const namedShort = () =>
+      find(names, (name) =>
+        byShortName.get(name.short)?.filter((job) => !isElsewhere(name, job.name)),
+      )
+    const byLabel = named.length > 0 ? named : namedShort()
+    if (byLabel.length > 0) return ownersOf(bestOf(byLabel).found, true)
+
+    const slugs = distinct([
+      ...names.map(({ short }) => short),
+      nameKey(run.commandSlug),
+      command?.name ?? '',
+    ])
+    /** Its command starts the same script for another purpose, or it is the same job elsewhere. */
+    const isOther = (job: Job) =>
+      (job.commands.some(({ name }) => name === command?.name) && fitOf(job) === 0) ||
+      names.some((name) => isElsewhere(name, job.name) && name.short === job.name.short)
+    const byCommand = find(slugs, (slug) => [
+      ...(byScript.get(slug) ?? []),
+      ...(byShortName.get(slug) ?? []),
+    ]).filter((job) => !isOther(job))
+    if (byCommand.length > 0) {
+      const { best, found } = bestOf(byCommand)
+      return ownersOf(found, best !== DOUBTFUL)
+    }
+
+    const alike = jobs.filter((job) => {
+      if (!mayResemble(job.place) || isOther(job)) return false
+      if (names.some((name) => isElsewhere(name, job.name))) return false
+      const own = [job.name.short, ...job.commands.map(({ name }) => name)]
       return slugs.some(
-        (other) =>
-          purpose.includes(other) || all.some((own) => own.includes(other) || other.includes(own)),
+        (slug) => job.purpose.includes(slug) || own.some((each) => slugsOverlap(each, slug)),
       )
     })
-    return { jobs: alike, isGuess: true }
+    return { jobs: alike.map(({ place }) => place), certainty: 'alike' }
   }
 }
 
-function groupByName(namesOfJobs: string[][]): Map<string, number[]> {
-  const groups = new Map<string, number[]>()
-  for (const [job, names] of namesOfJobs.entries()) {
-    for (const name of names) groups.set(name, [...(groups.get(name) ?? []), job])
+function ownersOf(found: Job[], isSure: boolean): Owners {
+  const isOne = new Set(found.map(({ identity }) => identity)).size === 1
+  return {
+    jobs: found.map(({ place }) => place),
+    certainty: isSure && isOne ? 'certain' : 'likely',
+  }
+}
+
+function groupJobs(jobs: Job[], keysOf: (job: Job) => string[]): Map<string, Job[]> {
+  const groups = new Map<string, Job[]>()
+  for (const job of jobs) {
+    for (const key of distinct(keysOf(job))) groups.set(key, [...(groups.get(key) ?? []), job])
   }
   return groups
 }
 
-/** Without the namespace that job runners put before a label, as in "ops.jobs.daily-brief". */
-function jobSlug(name: string, prefixes: string[]): string {
+/** Each once. */
+function find<Key>(keys: Key[], jobsOf: (key: Key) => Job[] | undefined): Job[] {
+  return [...new Set(keys.flatMap((key) => jobsOf(key) ?? []))]
+}
+
+function readName(name: string, prefixes: string[]): JobName {
   const lower = name.toLowerCase()
   const prefix = prefixes.find((start) => start && lower.startsWith(start.toLowerCase())) ?? ''
   const label = lower.slice(prefix.length)
-  return hyphenate(label.replace(/^(?:[a-z][a-z0-9-]*\.){2}(?=[a-z0-9])/, ''))
+  const namespace = /^(?:[a-z][a-z0-9-]*\.){2}(?=[\p{L}\p{N}])/u.exec(label)?.[0] ?? ''
+  const whole = nameKey(label)
+  const short = namespace ? nameKey(label.slice(namespace.length)) : whole
+  return { whole, short, namespace }
+}
+
+/** The slug of a label may lack just what tells it from others: its namespace, or foreign letters. */
+function namesOf({ label, labelSlug }: RunNames, prefixes: string[]): JobName[] {
+  const name = readName(label, prefixes)
+  const isWhole = name.namespace === '' && !/[^\p{ASCII}]/u.test(label)
+  const names = isWhole ? [name, readName(labelSlug, prefixes)] : [name]
+  return names.filter(({ whole }) => whole !== '')
+}
+
+/** As programs write it that know no accents; empty where they would leave out whole words. */
+function plainLatin(name: string): string {
+  return /[^\p{ASCII}\p{Script=Latin}]/u.test(name) ? '' : hyphenate(name)
+}
+
+function isElsewhere(a: JobName, b: JobName): boolean {
+  return a.namespace !== '' && b.namespace !== '' && a.namespace !== b.namespace
 }
 
 /** Without empty names, which say nothing. */

@@ -8,8 +8,9 @@ import { buildSchedule } from './schedule.ts'
 const FEED = 'orrelin-mind/runtime/kelvo/runs.jsonl'
 const NOW = new Date('2026-02-01T00:00:00Z')
 
+const timeOf = (minute: number) => new Date(NOW.getTime() - 1e9 + minute * 60_000)
 const run = (minute: number, label: string, rest = {}) =>
-  `${JSON.stringify({ ts: new Date(NOW.getTime() - 1e9 + minute * 60_000), label, rc: 0, ...rest })}\n`
+  `${JSON.stringify({ ts: timeOf(minute), label, rc: 0, ...rest })}\n`
 
 function createFeed(jobs: [name: string, purpose?: string][], feed: string) {
   const rows = jobs.map(([name, purpose = '']) => `| ${name} | every 90 min | ${purpose} |`)
@@ -20,7 +21,7 @@ function createFeed(jobs: [name: string, purpose?: string][], feed: string) {
   const attachRuns = createRunReader(frame)
   const file = join(frame.coreRoot, FEED)
   const registry = join(frame.coreRoot, 'AUTOMATIONS.md')
-  return { file, registry, read: () => attachRuns(buildSchedule(frame, NOW), NOW) }
+  return { file, registry, read: (now = NOW) => attachRuns(buildSchedule(frame, now), now) }
 }
 
 test('a run that names one job is no other’s, however alike they are called', () => {
@@ -51,6 +52,72 @@ test('a run that names one job is no other’s, however alike they are called', 
     ['bravik-stock'],
     ['Shop report mail'],
   ])
+})
+
+const MAIL = '`bash scripts/mail.sh'
+const MAILS = ['Mail to cafes', 'Mail to hotels', 'Mail to new hotels']
+const OTHERS = [
+  ['clients.acme.sync'],
+  ['clients.globex.sync'],
+  ['shop.us.invoices'],
+  ['Mail to cafes', `${MAIL} cafes\``],
+  ['Mail to hotels', `${MAIL} hotels\``],
+  ['Mail to new hotels', `${MAIL} hotels --new\`, on Mondays`],
+  ['Rechnungen Müller'],
+  ['Rechnungen Möller'],
+  ['日次レポート'],
+  ['週次レポート', '毎週scripts/集計.shを実行'],
+] satisfies [string, string?][]
+
+test.each([
+  ['clients.acme.sync', '', ['clients.acme.sync'], false],
+  ['clients.initech.sync', '', [], false],
+  ['sync', '', ['clients.acme.sync', 'clients.globex.sync'], true],
+  ['shop.eu.invoices', 'node scripts/invoices.mjs', [], false],
+  ['invoices', '', ['shop.us.invoices'], false],
+  ['nightly', 'bash /core/scripts/mail.sh hotels', ['Mail to hotels'], false],
+  ['nightly', 'bash scripts/mail.sh hotels 2026-01-02', ['Mail to hotels'], false],
+  ['nightly', 'bash scripts/mail.sh hotels --new', ['Mail to new hotels'], false],
+  ['nightly', 'bash scripts/mail.sh spas', MAILS, true],
+  ['mail', 'bash scripts/other/mail.sh hotels', [], false],
+  ['nightly', 'scripts/mail.sh', MAILS, true],
+  ['Rechnungen Mu\u0308ller', '', ['Rechnungen Müller'], false],
+  ['rechnungen-m-ller', '', ['Rechnungen Müller', 'Rechnungen Möller'], true],
+  ['日次レポート', '', ['日次レポート'], false],
+  ['nightly', 'bash scripts/集計.sh --all', ['週次レポート'], false],
+])('the run "%s" of "%s" belongs to %j', (label, command, jobs, isGuess) => {
+  // Their writers leave out what they can't spell.
+  const labelSlug = label
+    .split('.')
+    .at(-1)!
+    .replace(/[^a-z]+/gi, '-')
+  const { items, events } = createFeed(OTHERS, run(1, label, { command, labelSlug })).read()
+  expect(events[0]?.jobs).toEqual(jobs)
+  const found = items.filter(({ lastRun }) => lastRun)
+  expect(found.map(({ name, lastRun }) => [name, lastRun?.isGuess])).toEqual(
+    jobs.map((name) => [name, isGuess]),
+  )
+})
+
+test('no success of a sibling hides a failure, and a job that works again is well', () => {
+  const command = 'scripts/mail.sh'
+  const certain = { command: 'bash scripts/mail.sh cafes' }
+  const { file, read } = createFeed(OTHERS, run(1, 'mail', { command, rc: 3 }))
+  const codesAt = (minute: number) =>
+    read(timeOf(minute)).items.flatMap(({ lastRun }) => lastRun?.rc ?? [])
+  const runs: [minute: number, rest: object, codes: number[]][] = [
+    [2, { command }, [3, 3, 3]],
+    [3, { command }, [3, 3, 3]],
+    [4, certain, [0, 3, 3]],
+    [5, { ...certain, rc: '4' }, [4, 3, 3]],
+    [6, { command }, [4, 3, 3]],
+  ]
+  for (const [minute, rest, expected] of runs) {
+    appendFileSync(file, run(minute, 'mail', rest))
+    expect(codesAt(minute)).toEqual(expected)
+  }
+  for (const minute of [95, 96]) appendFileSync(file, run(minute, 'mail', { command }))
+  expect(codesAt(96)).toEqual([0, 0, 0])
 })
 
 test('a busy job hides no other’s last run, and an interval counts from it', () => {

@@ -4,23 +4,18 @@ import { parseRecord, text } from '../../../shared/values.ts'
 import { followLines } from '../../application/follow-lines.ts'
 import { resolveReference } from '../automation-index/references.ts'
 import type { EngineFrame } from '../core/frame.ts'
-import { createOwnerFinder, type Owners } from './run-owners.ts'
+import { followLastRun, type LastRun, type Run, shownRun } from './last-run.ts'
+import { createOwnerFinder } from './run-owners.ts'
 
 const EVENTS_KEPT = 80
-
-interface Run {
-  row: Record<string, unknown>
-  tMs: number
-  owners: Owners
-}
 
 interface RunHistory {
   /** The newest of all, newest first. */
   recent: Run[]
   /** The last run of each job, however long ago, by the job's place in the list. */
-  certain: Map<number, Run>
-  /** The last that resembles a job, for those without a certain one. */
-  guessed: Map<number, Run>
+  known: Map<number, LastRun>
+  /** The last that resembles a job, for those without one of their own. */
+  alike: Map<number, LastRun>
 }
 
 /**
@@ -31,7 +26,9 @@ export function createRunReader(frame: EngineFrame) {
   let known = ''
   let readHistory: (now: Date) => RunHistory
   return (schedule: ScheduleSummary, now: Date): ScheduleSummary => {
-    const jobs = JSON.stringify(schedule.items.map(({ name, purpose }) => [name, purpose]))
+    const jobs = JSON.stringify(
+      schedule.items.map(({ name, agent, purpose }) => [name, agent, purpose]),
+    )
     if (jobs !== known) readHistory = followRuns(frame, schedule.items)
     known = jobs
     return attachRuns(frame, schedule, readHistory(now), now)
@@ -41,8 +38,8 @@ export function createRunReader(frame: EngineFrame) {
 /** Keeps no more than it answers: each run may have a command of its own, with a date or an id. */
 function followRuns(frame: EngineFrame, items: readonly ScheduleItem[]) {
   const findOwners = createOwnerFinder(frame, items)
-  const history: RunHistory = { recent: [], certain: new Map(), guessed: new Map() }
-  const { recent, certain, guessed } = history
+  const history: RunHistory = { recent: [], known: new Map(), alike: new Map() }
+  const { recent, known, alike } = history
   let nowMs = 0
   /** A run from a time to come had a wrong clock, and would stay the last for ever. */
   const isLater = (run: Run, than: Run) => run.tMs >= than.tMs || than.tMs > nowMs
@@ -50,8 +47,8 @@ function followRuns(frame: EngineFrame, items: readonly ScheduleItem[]) {
   const readOn = followLines({
     startAnew() {
       recent.length = 0
-      certain.clear()
-      guessed.clear()
+      known.clear()
+      alike.clear()
     },
     take(line) {
       const row = parseRecord(line)
@@ -59,16 +56,15 @@ function followRuns(frame: EngineFrame, items: readonly ScheduleItem[]) {
       const tMs = Date.parse(row.ts)
       if (Number.isNaN(tMs)) return
       const names = {
-        labels: [text(row.labelSlug), row.label],
-        commands: [text(row.commandSlug), text(row.command)],
+        label: row.label,
+        labelSlug: text(row.labelSlug),
+        command: text(row.command),
+        commandSlug: text(row.commandSlug),
       }
-      const owners = findOwners(names, (job) => !certain.has(job))
-      const run = { row, tMs, owners }
-      const last = owners.isGuess ? guessed : certain
-      for (const job of owners.jobs) {
-        const before = last.get(job)
-        if (!before || isLater(run, before)) last.set(job, run)
-      }
+      const owners = findOwners(names, (job) => !known.has(job))
+      const run = { row, tMs, rc: readExitCode(row.rc), owners }
+      const last = owners.certainty === 'alike' ? alike : known
+      for (const job of owners.jobs) last.set(job, followLastRun(last.get(job), run, isLater))
       const place = recent.findIndex((other) => isLater(run, other))
       recent.splice(place < 0 ? recent.length : place, 0, run)
       if (recent.length > EVENTS_KEPT) recent.pop()
@@ -84,32 +80,39 @@ function followRuns(frame: EngineFrame, items: readonly ScheduleItem[]) {
 function attachRuns(
   frame: EngineFrame,
   schedule: ScheduleSummary,
-  { recent, certain, guessed }: RunHistory,
+  { recent, known, alike }: RunHistory,
   now: Date,
 ): ScheduleSummary {
   const { items } = schedule
-  const describe = ({ row, tMs, owners }: Run): RunEvent => ({
+  const describe = ({ row, tMs, rc, owners }: Run): RunEvent => ({
     ...row,
     ts: text(row.ts),
     label: text(row.label),
     tMs,
-    rc: typeof row.rc === 'number' ? row.rc : null,
+    rc,
     // Jobs run in the Core and may name their log as seen from there.
     log: resolveReference(frame, text(row.log)),
-    isGuess: owners.isGuess,
+    isGuess: owners.certainty !== 'certain',
   })
   return {
     ...schedule,
     events: recent.map((run) => {
-      const { jobs, isGuess } = run.owners
-      const own = isGuess ? jobs.filter((job) => !certain.has(job)) : jobs
+      const { jobs, certainty } = run.owners
+      const own = certainty === 'alike' ? jobs.filter((job) => !known.has(job)) : jobs
       return { ...describe(run), jobs: own.map((job) => items[job]!.name) }
     }),
     items: items.map((item, job) => {
-      const run = certain.get(job) ?? guessed.get(job)
-      if (!run) return item
+      const last = known.get(job) ?? alike.get(job)
+      if (!last) return item
+      const run = shownRun(last, items, now)
       const fires = item.everyMinutes ? nextFireMs(item, now, run.tMs) : item.nextFireMs
       return { ...item, lastRun: describe(run), nextFireMs: fires }
     }),
   }
+}
+
+/** Some programs write numbers as texts. */
+function readExitCode(rc: unknown): number | null {
+  const code = typeof rc === 'string' && /^\s*-?\d+\s*$/.test(rc) ? Number(rc) : rc
+  return typeof code === 'number' ? code : null
 }

@@ -1,10 +1,10 @@
 import { basename } from 'node:path'
-import { hyphenate } from '../../../shared/hyphenate.ts'
+import { nameKey } from '../../../shared/hyphenate.ts'
 import type { LogFileEntry } from '../../../shared/operations/types.ts'
 
 /** Names a job, its script and its log alike. */
 export function slugOf(name: string): string {
-  return hyphenate(name.replace(/\.(?:sh|js|mjs|cjs|md|log|txt|jsonl)$/i, ''))
+  return nameKey(name.replace(/\.(?:sh|js|mjs|cjs|md|log|txt|jsonl)$/i, ''))
 }
 
 export function logSlug(log: LogFileEntry): string {

@@ -1,5 +1,6 @@
 import { lstatSync } from 'node:fs'
 import { basename, dirname, join, relative, sep } from 'node:path'
+import { capitalizeWords } from '../../../shared/capitalize-words.ts'
 import { cutText } from '../../../shared/cut-text.ts'
 import { readText } from '../../application/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
@@ -125,7 +126,7 @@ function injectGraphRoutingSkills(skills: GraphSkill[], workspaceRoot: string): 
 
 function skillName(path: string): string {
   const raw = basename(path) === 'SKILL.md' ? basename(dirname(path)) : basename(path, '.md')
-  return raw.replace(/[-_]+/g, ' ').replace(/\b\w/g, (letter) => letter.toUpperCase())
+  return capitalizeWords(raw.replace(/[-_]+/g, ' '))
 }
 
 function firstGraphLine(path: string): string {

@@ -107,7 +107,15 @@ export const AutomationRowCard = memo(function AutomationRowCard(props: Automati
               late
             </span>
           )}
-          {row.lastRun && <small>{formatRelativeAge(row.lastRun.ts)}</small>}
+          {row.lastRun && (
+            <small
+              className={styles.raised}
+              title={row.lastRun.isGuess ? 'This run may be that of another job' : undefined}
+            >
+              {formatRelativeAge(row.lastRun.ts)}
+              {row.lastRun.isGuess && ', unsure'}
+            </small>
+          )}
           {draft && <DraftSwitch draft={draft} isBusy={props.isBusy} />}
         </>
       }

@@ -80,7 +80,8 @@ export function AutomationsRecentRunsPanel({ core }: { core: CoreJobs }) {
 function RunRow({ event, core }: { event: FeedEvent; core: CoreJobs }) {
   const { revealRow } = useMonitorActions()
   const label = prettifyAutomationName(event.label)
-  const row = core.rows.find(({ name }) => event.jobs.includes(name))
+  const candidates = core.rows.filter(({ name }) => event.jobs.includes(name))
+  const [row] = event.isGuess && candidates.length > 1 ? [] : candidates
   const jump = row && `Jump to ${row.displayName}`
   return (
     <li className={event.rc ? styles.failed : undefined}>
@@ -89,6 +90,14 @@ function RunRow({ event, core }: { event: FeedEvent; core: CoreJobs }) {
           {label}
         </span>
       </RunLine>
+      {!row && candidates.length > 0 && (
+        <small
+          className={styles.jump}
+          title={candidates.map((each) => each.displayName).join('\n')}
+        >
+          one of {candidates.length} jobs
+        </small>
+      )}
       {row && (
         <Button
           look="quiet"

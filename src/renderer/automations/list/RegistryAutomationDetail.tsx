@@ -120,7 +120,7 @@ function describeLastFire({ dueMs, hasRunSince, late }: AutomationLateEntry): st
 function RunHistory({ row, runs }: { row: AutomationRow; runs: readonly FeedEvent[] }) {
   const { showRunsOf } = useMonitorActions()
   const { displayName, lastRun, status } = row
-  const guessNote = lastRun?.isGuess && (
+  const guessNote = [lastRun, ...runs.slice(0, RUNS_SHOWN)].some((run) => run?.isGuess) && (
     <p>Matched by label similarity — may include sibling jobs.</p>
   )
   if (runs.length > 0) {

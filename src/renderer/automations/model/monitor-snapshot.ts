@@ -5,7 +5,6 @@ export interface MonitorSnapshot {
   generatedAt: string
   coreRoot: string
   schedule: SnapshotRecord['kelvo']['schedule']
-  automations: SnapshotRecord['automations']
   issues: SnapshotRecord['ops']['issues']
 }
 
@@ -15,7 +14,6 @@ export function readSnapshot(snapshot: SnapshotRecord | null): MonitorSnapshot |
     generatedAt: snapshot.generatedAt,
     coreRoot: snapshot.repo.root,
     schedule: snapshot.kelvo.schedule,
-    automations: snapshot.automations,
     issues: snapshot.ops.issues,
   }
 }

@@ -26,8 +26,8 @@ function job(name: string, change: Partial<ScheduleItem> = {}): ScheduleItem {
 const DRAFT = { id: 'idea', name: 'An idea', agent: 'lumo', schedule: '', purpose: '' }
 const DRAFTS = buildDraftAutomationRows([DRAFT as WorkspaceAutomation])
 
-function collect(automations: ScheduleItem[]) {
-  const snapshot = { automations, issues: [], schedule: { events: [] } }
+function collect(items: ScheduleItem[]) {
+  const snapshot = { issues: [], schedule: { items, events: [] } }
   return collectCoreJobs(snapshot as unknown as MonitorSnapshot)
 }
 

@@ -24,7 +24,7 @@ export interface CoreJobs {
 
 export function collectCoreJobs(snapshot: MonitorSnapshot | null): CoreJobs {
   return {
-    rows: buildCoreAutomationRows(snapshot?.automations ?? []),
+    rows: buildCoreAutomationRows(snapshot?.schedule.items ?? []),
     events: snapshot?.schedule.events ?? [],
     issues: groupIssues(snapshot?.issues ?? []),
   }

@@ -78,7 +78,8 @@ export function draftDomId(id: string): string {
 function mergeItem(row: AutomationRow, item: ScheduleItem): void {
   row.cron = [row.cron, item.cron].filter(Boolean).join('\n') || null
   row.nextFireMs = [row, item].sort(compareRowsByNextFire)[0]!.nextFireMs
-  row.lastRun = item.lastRun ?? row.lastRun
+  row.lastRun =
+    hasFailed(row.lastRun) && !hasFailed(item.lastRun) ? row.lastRun : (item.lastRun ?? row.lastRun)
   row.purpose ||= item.purpose
   if (hasFailed(item.lastRun)) row.status = 'failed'
 }

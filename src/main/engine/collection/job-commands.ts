@@ -1,0 +1,47 @@
+import { nameKey } from '../../../shared/hyphenate.ts'
+
+/** A script and what it is started with. */
+export interface JobCommand {
+  /** The script's name without folder and extension, to compare. */
+  name: string
+  /** What stands above the folder of scripts is left out. */
+  path: string[]
+  args: string[]
+}
+
+/** The path is tried once a word. */
+const SCRIPT =
+  /(^|\b(?:bash|sh|zsh|node|python3?)\s+)?(?<![\p{L}\p{M}\p{N}_.~/-])([\p{L}\p{M}\p{N}_.~/-]+)\.(?:sh|js|mjs|cjs|py)(?![\w-])/gu
+const END_OF_COMMAND = /[`、。]|[,;:.)](?:\s|$)/
+
+/** The scripts that a text names. In the middle of a sentence, the words after one are no arguments. */
+export function commandsIn(text: string): JobCommand[] {
+  return [...text.matchAll(SCRIPT)].map((match) => {
+    const [found, start, file = ''] = match
+    const path = file.replace(/^.*scripts\//, '/').split('/')
+    const [rest = ''] = text.slice(match.index + found.length).split(END_OF_COMMAND, 1)
+    const words = rest.normalize('NFC').replace(/["']/g, '').split(/\s+/).filter(Boolean)
+    return { name: nameKey(path.at(-1)!), path, args: start === undefined ? [] : words }
+  })
+}
+
+const POSSIBLE = 2
+export const DOUBTFUL = 1
+const OTHER = 0
+
+/** How well the command of a job fits that of a run. The best fit tells whose run it was. */
+export function commandFit(job: JobCommand, run: JobCommand): number {
+  if (job.name !== run.name || !isSamePath(job.path, run.path)) return OTHER
+  const differing = run.args.findIndex((arg, index) => arg !== job.args[index])
+  const shared = differing < 0 ? run.args.length : differing
+  const [isAllOfJob, isAllOfRun] = [job, run].map(({ args }) => args.length === shared)
+  // Runs add a date or an id to what the job says, and some tell the script alone.
+  if (!isAllOfJob && !isAllOfRun) return DOUBTFUL
+  return POSSIBLE + shared + (isAllOfJob && isAllOfRun ? 0.5 : 0)
+}
+
+/** One may be written from further up. */
+function isSamePath(a: string[], b: string[]): boolean {
+  const length = Math.min(a.length, b.length)
+  return a.slice(-length).join('/') === b.slice(-length).join('/')
+}
