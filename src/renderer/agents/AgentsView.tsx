@@ -35,7 +35,7 @@ export function AgentsView({ active, visible, panelId }: ScreenProps) {
     wasCoreAway.current = isCoreAway
     void screen.probe.recheck()
   }, [screen, isCoreAway])
-  usePanelKeys(root, active, ({ key }) => pressAgentsKey(screen, root.current!, key))
+  usePanelKeys(root, active, (key) => pressAgentsKey(screen, root.current!, key))
   useCloseGuard(panelId, {
     losses: () => ({ files: [], terminals: screen.dock.isRunning() ? 1 : 0 }),
     letGo() {},

@@ -1,5 +1,6 @@
 import { Fragment } from 'react'
 import { GRID_PRESETS } from '../workbench/grid-presets.ts'
+import { usePrintedKeys } from '../workbench/printed-keys.ts'
 import styles from './EmptyCanvas.module.css'
 import { Orrery } from './Orrery.tsx'
 import { useGrid } from './use-grid.ts'
@@ -10,6 +11,7 @@ const KEYS =
 /** The first thing a new operator sees: every way to begin can be pressed as well as typed. */
 export function EmptyCanvas() {
   const { sessions, work } = useGrid()
+  const print = usePrintedKeys()
   return (
     <div className={styles.empty}>
       <div className={styles.hint}>
@@ -34,12 +36,14 @@ export function EmptyCanvas() {
         </p>
       </div>
       <p aria-hidden="true" className={styles.keys}>
-        {KEYS.split(' · ').map((key, index) => (
-          <Fragment key={key}>
-            {index > 0 && ' · '}
-            <span>{key}</span>
-          </Fragment>
-        ))}
+        {print(KEYS)
+          .split(' · ')
+          .map((key, index) => (
+            <Fragment key={key}>
+              {index > 0 && ' · '}
+              <span>{key}</span>
+            </Fragment>
+          ))}
       </p>
     </div>
   )

@@ -1,3 +1,4 @@
+import { usePrintedKeys } from '../workbench/printed-keys.ts'
 import styles from './GridHelp.module.css'
 import { KeyText } from './KeyText.tsx'
 import { Overlay } from './Overlay.tsx'
@@ -15,6 +16,7 @@ const VIEWS =
 export function GridHelp() {
   const { change } = useGrid()
   const isOpen = useGridState(({ isHelpOpen }) => isHelpOpen)
+  const print = usePrintedKeys()
   if (!isOpen) return null
   return (
     <Overlay
@@ -47,7 +49,7 @@ export function GridHelp() {
       </p>
       <h3>Cards</h3>
       <p>
-        <KeyText>{CARDS}</KeyText>
+        <KeyText>{print(CARDS)}</KeyText>
       </p>
       <h3>Repos + views</h3>
       <p>

@@ -1,4 +1,5 @@
 import { type FocusEvent, type PointerEvent, useState } from 'react'
+import { usePrintedKeys } from '../workbench/printed-keys.ts'
 import styles from './top-bar-tip.module.css'
 
 export interface TipText {
@@ -17,6 +18,7 @@ const EDGE = 140
 /** One floating tip for all buttons of the bar. Screen readers have the buttons' own labels. */
 export function useTip() {
   const [tip, setTip] = useState<Tip | null>(null)
+  const print = usePrintedKeys()
   const hide = () => setTip(null)
 
   function tipFor(text: TipText) {
@@ -40,7 +42,7 @@ export function useTip() {
     <div aria-hidden="true" className={styles.tip} style={{ left: tip.x, top: tip.y }}>
       <strong>
         {tip.title}
-        {tip.hint && <kbd>{tip.hint}</kbd>}
+        {tip.hint && <kbd>{print(tip.hint)}</kbd>}
       </strong>
       {tip.description && <span>{tip.description}</span>}
     </div>

@@ -6,6 +6,7 @@ import { Note } from '../widgets/Note.tsx'
 import { Page } from '../widgets/Page.tsx'
 import { useWorkspaceDock } from '../workbench/dock-context.ts'
 import { usePanelKeys } from '../workbench/panel-keys.ts'
+import { usePrintedKeys } from '../workbench/printed-keys.ts'
 import { Toasts } from '../workbench/Toasts.tsx'
 import { refreshRequest } from '../workbench/use-request.ts'
 import type { ScreenProps } from '../workbench/view.ts'
@@ -69,7 +70,7 @@ function Team({ screen, active, visible }: TeamProps) {
   const page = useRef<HTMLDivElement>(null)
   const alerts = useRef<HTMLElement>(null)
   const isAddingTask = useTeamScreenState((state) => state.isAddingTask)
-  usePanelKeys(page, active, ({ key }) => {
+  usePanelKeys(page, active, (key) => {
     if (key !== '?') return false
     if (!screen.state.get().help) screen.openHelp()
     return true
@@ -121,6 +122,7 @@ function HeadActions({ isAddingTask }: { isAddingTask: boolean }) {
   const { state, openHelp } = useTeamScreen()
   const { isAsking, refresh } = useTeamState()
   const isHelpOpen = useTeamScreenState(({ help }) => help !== null)
+  const print = usePrintedKeys()
   return (
     <div className={styles.actions}>
       <Button
@@ -130,7 +132,7 @@ function HeadActions({ isAddingTask }: { isAddingTask: boolean }) {
         + Task
       </Button>
       <IconButton
-        label="How Team works (Shift+/)"
+        label={print('How Team works (Shift+/)')}
         aria-expanded={isHelpOpen}
         onClick={() => openHelp()}
       >

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useRef } from 'react'
 import { isTypingTarget } from '../../shared/application/held-keys.ts'
+import { meantKey } from '../../shared/application/meant-key.ts'
 import { isOfOtherPanel } from '../widgets/escape-key.ts'
 
 /** What takes single keys itself, or covers the screen. */
@@ -12,7 +13,7 @@ const TAKERS = 'dialog, [role="dialog"], [role="tree"], [role="menu"], [role="li
 export function usePanelKeys(
   screen: RefObject<HTMLElement | null>,
   active: boolean,
-  press: (event: KeyboardEvent) => boolean,
+  press: (key: string, event: KeyboardEvent) => boolean,
 ): void {
   const latest = useRef(press)
   latest.current = press
@@ -26,7 +27,7 @@ export function usePanelKeys(
       if (isOfOtherPanel(own, key.target) || (key.target as Partial<Element>).closest?.(TAKERS))
         return
       if (own.querySelector('[popover]:popover-open')) return
-      if (latest.current(key)) key.preventDefault()
+      if (latest.current(meantKey(key), key)) key.preventDefault()
     }
     const gone = new AbortController()
     // The dock panel goes along into a window of its own; the document hears what no panel does.

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { CONSTELLATION_SEATS } from '../../../shared/constellation/seats.ts'
 import { classNames } from '../../widgets/class-names.ts'
+import { usePrintedKeys } from '../../workbench/printed-keys.ts'
 import overlay from '../Overlay.module.css'
 import styles from './ConstellationFirstLightChecklist.module.css'
 import type { ChecklistRecord, FirstLightKey } from './first-light.ts'
@@ -14,6 +15,7 @@ interface ConstellationFirstLightChecklistProps {
 
 export function ConstellationFirstLightChecklist(props: ConstellationFirstLightChecklistProps) {
   const { done, onAction, onDismiss } = props
+  const print = usePrintedKeys()
   const count = FIRST_LIGHT_STEPS.filter(({ key }) => done[key]).length
   return (
     <section
@@ -54,7 +56,7 @@ export function ConstellationFirstLightChecklist(props: ConstellationFirstLightC
             {done[key] && '✓'}
           </span>
           <span>{label}</span>
-          {hint && !done[key] && <kbd>{hint}</kbd>}
+          {hint && !done[key] && <kbd>{print(hint)}</kbd>}
         </button>
       ))}
     </section>

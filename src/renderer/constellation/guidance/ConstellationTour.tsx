@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { Button } from '../../widgets/Button.tsx'
 import { classNames } from '../../widgets/class-names.ts'
 import { trapDialogFocus } from '../../widgets/dialog-focus.ts'
+import { usePrintedKeys } from '../../workbench/printed-keys.ts'
 import overlay from '../Overlay.module.css'
 import styles from './ConstellationTour.module.css'
 import { CONSTELLATION_TOUR_STEPS, CONSTELLATION_TOUR_STEPS_WITH_FOLDER } from './guidance-texts.ts'
@@ -57,6 +58,7 @@ export function ConstellationTour(props: ConstellationTourProps) {
     event.preventDefault()
   }
 
+  const print = usePrintedKeys()
   return (
     <div
       ref={card}
@@ -66,7 +68,7 @@ export function ConstellationTour(props: ConstellationTourProps) {
       className={classNames(`at-${anchor}`, overlay.panel, styles.card, styles[anchor])}
       onKeyDown={onKeyDown}
     >
-      <p>{body}</p>
+      <p>{print(body)}</p>
       {hint && <p className={styles.hint}>{hint}</p>}
       <div className={styles.dots} aria-hidden="true">
         {steps.map((step, index) => (

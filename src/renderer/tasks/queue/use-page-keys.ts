@@ -11,7 +11,7 @@ export function usePageKeys(
   active: boolean,
   act: (action: PageKeyAction) => boolean,
 ): void {
-  usePanelKeys(panel, active, (event) => {
+  usePanelKeys(panel, active, (_key, event) => {
     const action = pageKeyAction(event)
     if (!action) return false
     const isOfRow = action !== 'new-task' && (event.target as Partial<Element>).closest?.(ROWS)

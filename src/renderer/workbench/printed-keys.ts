@@ -1,0 +1,62 @@
+import { createStore, useStore } from './store.ts'
+
+/** The character that each key gives without Shift, by its place. */
+export type Layout = ReadonlyMap<string, string>
+
+declare global {
+  interface Navigator {
+    readonly keyboard?: { getLayoutMap(): Promise<Layout> }
+  }
+}
+
+const PLACES: Readonly<Record<string, string>> = {
+  '[': 'BracketLeft',
+  ']': 'BracketRight',
+  '`': 'Backquote',
+}
+/** Where one of these stands, the place doesn't count. */
+const OWN_MEANING = /^[-+=/?#\\[\]a-z\d]$/
+
+/** None when the keyboard has no such key. */
+function keyFor(sign: string, hasShift: boolean, layout: Layout): string | undefined {
+  const placed = layout.get(PLACES[sign] ?? `Digit${sign}`)
+  if (!placed || placed === sign) return sign
+  // French keyboards zoom out by the key of the 6.
+  if (/\d/.test(sign)) return OWN_MEANING.test(placed) ? `⇧${sign}` : sign
+  // Only without Shift is it the plus that zooms.
+  if (!OWN_MEANING.test(placed) || (hasShift && placed === '+')) return placed
+  if ([...layout.values()].includes(sign)) return sign
+  return sign === '`' ? 'D' : undefined
+}
+
+/** A hint such as "⌘[ / ⌘]" for the operator's keyboard: "⌘ü" where only the first has a key. */
+export function printKeys(text: string, layout: Layout): string {
+  const printed = text.replace(
+    /( \/ | |`\/`)?(⌘⇧?)([[\]`\d])/g,
+    (_all, gap: string | undefined, modifiers: string, sign: string) => {
+      const key = keyFor(sign, modifiers.includes('⇧'), layout)
+      return key ? `${gap ?? ''}${modifiers}${key}` : ''
+    },
+  )
+  const hasSlash = (layout.get('Slash') ?? '/') === '/'
+  return hasSlash ? printed : printed.replace(/(?:⇧|Shift\+)\//, '?')
+}
+
+const keyboard = createStore<{ layout: Layout }>({ layout: new Map() })
+
+/** Asked again with the focus: nobody tells when another layout was chosen. */
+export function followKeyboard(target: Window): () => void {
+  const read = async () => {
+    const layout = await target.navigator.keyboard?.getLayoutMap().catch(() => undefined)
+    if (layout) keyboard.set({ layout: new Map(layout) })
+  }
+  void read()
+  const onFocus = () => void read()
+  target.addEventListener('focus', onFocus)
+  return () => target.removeEventListener('focus', onFocus)
+}
+
+export function usePrintedKeys(): (text: string) => string {
+  const layout = useStore(keyboard, (state) => state.layout)
+  return (text) => printKeys(text, layout)
+}
