@@ -59,6 +59,9 @@ test('a composed row is written to the newest text and committed alone', async (
   git('add', 'README.md')
   await button('New automation').click()
   const dialog = page.getByRole('dialog', { name: 'New automation' })
+  await page.keyboard.press('Tab')
+  await dialog.getByText('Name is required.').waitFor()
+  await page.keyboard.press('Shift+Tab')
   await page.keyboard.type('Kiln / notes now')
   await dialog.getByText('| Kiln / notes now | 7:00 daily |').waitFor()
 
@@ -123,6 +126,15 @@ test('a folder brings its jobs along as drafts, which keys create and Escape lea
   await page.getByText('Imported 2 automations: 2 from crontab.').first().waitFor()
   const drafts = join(folder, '.orrelin/automations')
   expect(readFileSync(join(drafts, 'cron-crontab-1.json'), 'utf8')).not.toContain('hunter22')
+
+  writeFileSync(join(drafts, 'by-an-agent.json'), '{"name": "By an agent"}')
+  writeFileSync(join(drafts, 'Not so.json'), '{"name": "Not so"}')
+  await openView(page, 'Settings')
+  await page.getByRole('tab', { name: 'Automations' }).click()
+  await page.getByText('Not so.json Its name may hold only').waitFor()
+  await page.getByRole('switch', { name: 'Disable By an agent' }).waitFor()
+  rmSync(join(drafts, 'by-an-agent.json'))
+  rmSync(join(drafts, 'Not so.json'))
 
   await page.getByRole('switch', { name: 'Enable cron: run.sh' }).click()
   await page.getByRole('switch', { name: 'Disable cron: run.sh' }).waitFor()

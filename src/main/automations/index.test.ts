@@ -51,7 +51,8 @@ test('a page hears where a file is that cannot be read, also when another took i
   const list = () => handlers['kelvo:listAutomations'](page, undefined)
   expect(await list()).toMatchObject({
     automations: [],
-    damagedFiles: [join(root, '.orrelin/automations/a.json')],
+    damagedFiles: [],
+    unusableFiles: [{ name: 'a.json' }],
   })
   await handlers['kelvo:saveAutomation'](page, DRAFT, undefined)
   const answer = await list()

@@ -10,7 +10,8 @@ import { isInside, OUTSIDE_ROOTS } from '../workspaces/path-boundary.ts'
 import type { ImportTasks } from './import-worker.ts'
 import {
   deleteAutomation,
-  readAutomations,
+  readDefinitions,
+  replacedFiles,
   saveAutomation,
   setAutomationEnabled,
 } from './local-automations.ts'
@@ -42,7 +43,9 @@ export function automationHandlers(
       envelope(
         async () => {
           const { root, dir } = automationsDirFor(workspaceId)
-          return { ok: true as const, root, ...(await readAutomations(dir)) }
+          const { automations, unusable: unusableFiles } = await readDefinitions(dir)
+          const damagedFiles = replacedFiles(dir)
+          return { ok: true as const, automations, root, damagedFiles, unusableFiles }
         },
         { automations: [] },
       ),

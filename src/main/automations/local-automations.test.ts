@@ -5,6 +5,7 @@ import { temporaryFolder } from '../application/test-folder.ts'
 import {
   deleteAutomation,
   listAutomations,
+  readDefinitions,
   saveAutomation,
   setAutomationEnabled,
 } from './local-automations.ts'
@@ -66,11 +67,14 @@ test('files that people wrote are read with care and never written over', async 
     'short.json': '{"id":"short","enabled":"no","agent":"nobody"}',
     'short copy.json': '{"id":"short","name":"Deleting it would delete the other"}',
     'large.json': `{"id":"large","prompt":"${'x'.repeat(10_000_000)}"}`,
+    'nameless.json': '{"name":"Without an id"}',
+    'Weekly review.json': '{"name":"Without an id"}',
     'notes.txt': '{"id":"notes"}',
   }
   const dir = temporaryFolder(files)
   symlinkSync(join(elsewhere, 'secret.json'), join(dir, 'linked.json'))
-  expect(await listAutomations(dir)).toEqual([
+  const { automations, unusable } = await readDefinitions(dir)
+  expect(automations).toEqual([
     {
       id: 'short',
       name: '',
@@ -83,6 +87,15 @@ test('files that people wrote are read with care and never written over', async 
       updatedAt: null,
     },
     expect.objectContaining({ id: 'original', name: 'a copy' }),
+    expect.objectContaining({ id: 'nameless', name: 'Without an id' }),
+  ])
+  expect(unusable.map(({ name, problem }) => `${name}: ${problem}`)).toEqual([
+    'large.json: large.json is too large to be read (10 MB)',
+    'linked.json: It is a link, which is not followed.',
+    'list.json: It holds no valid JSON object.',
+    'short copy.json: Its id is that of short.json.',
+    'slip.json: It holds no valid JSON object.',
+    'Weekly review.json: Its name may hold only a to z, 0 to 9 and hyphens.',
   ])
 
   expect(() => setAutomationEnabled(dir, 'original', true)).toThrow('not found: original')

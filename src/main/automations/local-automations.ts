@@ -8,9 +8,10 @@ import {
   MAX_AUTOMATION_PROMPT_LENGTH,
   MAX_AUTOMATION_PURPOSE_LENGTH,
   MAX_AUTOMATION_SCHEDULE_LENGTH,
+  type UnusableFile,
   type WorkspaceAutomation,
 } from '../../shared/automations/types.ts'
-import { isRecord, text } from '../../shared/values.ts'
+import { errorMessage, isRecord, parseJson, text } from '../../shared/values.ts'
 import { readFolder, writeFileAtomically, writeFileIfMissing } from '../application/files.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
 import { damagedCopy, setAside } from '../application/set-aside.ts'
@@ -18,7 +19,7 @@ import { createBreather } from '../files/breather.ts'
 
 /**
  * The automations that a connected folder defines for itself, a JSON file each. People and agents
- * write these files too, so whatever can't be read is passed over and never written over.
+ * write these files too, so whatever can't be read is named and never written over.
  */
 
 const ALLOWED_OWNERS: readonly string[] = [...AGENT_IDS, 'system']
@@ -64,43 +65,48 @@ function atMost(length: number, field: string, value = ''): string {
   return value
 }
 
-interface AutomationFolder {
+export async function listAutomations(dir: string): Promise<WorkspaceAutomation[]> {
+  return (await readDefinitions(dir)).automations
+}
+
+interface Definitions {
   /** Ordered by name. */
   automations: WorkspaceAutomation[]
-  /** Where the files are that can't be read, here or aside of what was saved in their place. */
-  damagedFiles: string[]
+  unusable: UnusableFile[]
 }
 
 /**
- * A missing folder holds none. A copy that kept the id of its original is left out: whatever is done
- * to the copy would be done to the original.
+ * A missing folder holds none. A copy that kept the id of its original is of no use: whatever is
+ * done to the copy would be done to the original.
  */
-export async function readAutomations(dir: string): Promise<AutomationFolder> {
+export async function readDefinitions(dir: string): Promise<Definitions> {
   const found: { name: string; automation: WorkspaceAutomation }[] = []
-  const damagedFiles: string[] = []
+  const unusable: UnusableFile[] = []
   const breathe = createBreather()
   for (const name of definitionNames(dir)) {
     await breathe()
-    const file = fileOf(dir, name)
-    const automation = readOne(dir, name)
-    if (automation) found.push({ name, automation })
-    else if (lstatSync(file, { throwIfNoEntry: false })?.isFile()) damagedFiles.push(file)
-    const copy = damagedCopy(file)
-    if (copy) damagedFiles.push(copy)
+    try {
+      found.push({ name, automation: readOne(dir, name) })
+    } catch (error) {
+      unusable.push({ name: `${name}.json`, problem: errorMessage(error) })
+    }
   }
   const originals = new Set(
     found.filter(({ name, automation }) => automation.id === name).map(({ name }) => name),
   )
+  const isCopy = ({ name, automation: { id } }: (typeof found)[number]) =>
+    id !== name && originals.has(id)
+  for (const { name, automation } of found.filter(isCopy)) {
+    unusable.push({ name: `${name}.json`, problem: `Its id is that of ${automation.id}.json.` })
+  }
   const { compare } = new Intl.Collator()
-  const automations = found
-    .filter(({ name, automation }) => automation.id === name || !originals.has(automation.id))
-    .map(({ automation }) => automation)
-    .sort((a, b) => compare(a.name, b.name) || compare(a.id, b.id))
-  return { automations, damagedFiles }
-}
-
-export async function listAutomations(dir: string): Promise<WorkspaceAutomation[]> {
-  return (await readAutomations(dir)).automations
+  return {
+    automations: found
+      .filter((file) => !isCopy(file))
+      .map(({ automation }) => automation)
+      .sort((a, b) => compare(a.name, b.name) || compare(a.id, b.id)),
+    unusable: unusable.sort((a, b) => compare(a.name, b.name)),
+  }
 }
 
 /** The file names without their ending, whatever the files hold. */
@@ -120,6 +126,11 @@ export function saveAutomation(dir: string, input: unknown): WorkspaceAutomation
   const automation = { ...definition, createdAt: existing?.createdAt || now, updatedAt: now }
   writeFileAtomically(file, format(automation))
   return automation
+}
+
+/** Where the files are that couldn't be used when an automation was saved in their place. */
+export function replacedFiles(dir: string): string[] {
+  return definitionNames(dir).flatMap((name) => damagedCopy(fileOf(dir, name)) ?? [])
 }
 
 /** Leaves whatever has the id already. */
@@ -164,24 +175,25 @@ function format(automation: WorkspaceAutomation): string {
 
 /** A file may hold another automation than its name says: then it isn't this one's. */
 function readOwn(dir: string, id: string): WorkspaceAutomation | null {
-  const automation = readOne(dir, id)
-  return automation?.id === id ? automation : null
-}
-
-/** Null for a file that can't be read, holds no definition or is a link. */
-function readOne(dir: string, name: string): WorkspaceAutomation | null {
-  const file = fileOf(dir, name)
   try {
-    if (!lstatSync(file).isFile()) return null
-    return normalizeRecord(JSON.parse(readRegularFileSync(file, MAX_BYTES).toString('utf8')))
+    const automation = readOne(dir, id)
+    return automation.id === id ? automation : null
   } catch {
     return null
   }
 }
 
-function normalizeRecord(value: unknown): WorkspaceAutomation | null {
-  if (!isRecord(value) || !isValidId(value.id)) return null
-  const { id, agent, createdAt, updatedAt } = value
+/** Fails with what is wrong with the file, for whoever wrote it. */
+function readOne(dir: string, name: string): WorkspaceAutomation {
+  const file = fileOf(dir, name)
+  if (lstatSync(file).isSymbolicLink()) throw new Error('It is a link, which is not followed.')
+  const value = parseJson(readRegularFileSync(file, MAX_BYTES).toString('utf8'))
+  if (!isRecord(value)) throw new Error('It holds no valid JSON object.')
+  const { agent, createdAt, updatedAt } = value
+  const id = value.id ?? name
+  if (!isValidId(id)) {
+    throw new Error(`Its ${id === name ? 'name' : 'id'} may hold only a to z, 0 to 9 and hyphens.`)
+  }
   return {
     id,
     name: text(value.name),

@@ -1,3 +1,5 @@
+import type { UnusableFile } from '../../shared/automations/types.ts'
+import { visibleSigns } from '../../shared/visible-signs.ts'
 import { Button } from '../widgets/Button.tsx'
 import { DamagedNote } from '../widgets/DamagedNote.tsx'
 import { Note } from '../widgets/Note.tsx'
@@ -18,9 +20,10 @@ export function DraftNotes({ drafts }: { drafts: WorkspaceAutomationDrafts }) {
       )}
       {drafts.damagedFiles.map((file) => (
         <DamagedNote key={file} file={file}>
-          An automation’s file can’t be read, so what it holds is missing here.
+          The draft that you saved took the place of a file that couldn’t be read.
         </DamagedNote>
       ))}
+      {drafts.unusableFiles.length > 0 && <UnusableFiles files={drafts.unusableFiles} />}
       {drafts.actionError && (
         <DismissableError message={drafts.actionError} onDismiss={drafts.clearActionError} />
       )}
@@ -45,6 +48,26 @@ export function DraftNotes({ drafts }: { drafts: WorkspaceAutomationDrafts }) {
         </Note>
       )}
     </>
+  )
+}
+
+const MOST_FILES = 5
+
+function UnusableFiles({ files }: { files: readonly UnusableFile[] }) {
+  const more = files.length - MOST_FILES
+  return (
+    <Note tone="warning">
+      In this folder’s <code>.orrelin/automations/</code>,{' '}
+      {files.length === 1 ? 'a file' : `${files.length} files`} can’t be used:
+      <ul>
+        {files.slice(0, MOST_FILES).map(({ name, problem }) => (
+          <li key={name}>
+            <code>{visibleSigns(name)}</code> {problem}
+          </li>
+        ))}
+        {more > 0 && <li>and {more} more</li>}
+      </ul>
+    </Note>
   )
 }
 

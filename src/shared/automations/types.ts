@@ -60,12 +60,20 @@ interface ImportCounts {
 export type AutomationImportResult =
   ({ ok: true } & ImportCounts) | ({ ok: false; error: string } & Partial<ImportCounts>)
 
+/** A file among the definitions that holds none. */
+export interface UnusableFile {
+  name: string
+  /** A sentence for whoever wrote it. */
+  problem: string
+}
+
 export type AutomationList = Envelope<
   {
     automations: WorkspaceAutomation[]
     root: string
-    /** Where the files are that can't be read. What they hold is missing. */
+    /** Where the files are that couldn't be read when an automation took their place. */
     damagedFiles: string[]
+    unusableFiles: UnusableFile[]
   },
   { automations: WorkspaceAutomation[] }
 >

@@ -28,21 +28,31 @@ export function ComposerHeader({ title, children, disabled, onClose }: ComposerH
 interface ComposerFieldProps {
   label: string
   hint?: string
+  /** What is wrong with it. In the hint's place it moves nothing that is being pressed. */
+  error?: string | false
   /** Of the control; without it the field holds a group of its own. */
   htmlFor?: string
   children: ReactNode
 }
 
-export function ComposerField({ label, hint, htmlFor, children }: ComposerFieldProps) {
+export function ComposerField({ label, hint, error, htmlFor, children }: ComposerFieldProps) {
   const text = (
     <>
       <strong>{label}</strong>
-      {hint && <small> {hint}</small>}
+      {hint && !error && <small> {hint}</small>}
     </>
   )
   return (
     <div className={styles.field}>
-      {htmlFor ? <label htmlFor={htmlFor}>{text}</label> : <span>{text}</span>}
+      <div>
+        {htmlFor ? <label htmlFor={htmlFor}>{text}</label> : text}
+        {error && (
+          <span id={`${htmlFor}-error`} className={styles.error}>
+            {' '}
+            {error}
+          </span>
+        )}
+      </div>
       {children}
     </div>
   )

@@ -81,7 +81,7 @@ export function AutomationDraftComposer(props: DraftComposerProps) {
         Saved to this workspace’s .orrelin/automations. It does not auto-run yet.
       </ComposerHeader>
       {saveError && <ErrorNote message={saveError} />}
-      <ComposerField label="Name" hint="· required" htmlFor={`${id}-name`}>
+      <ComposerField label="Name" hint="· required" error={nameError} htmlFor={`${id}-name`}>
         <input
           ref={nameField}
           type="text"
@@ -89,13 +89,12 @@ export function AutomationDraftComposer(props: DraftComposerProps) {
           placeholder="Morning brief"
           maxLength={MAX_AUTOMATION_NAME_LENGTH + 50}
           aria-invalid={!!nameError}
+          aria-describedby={nameError ? `${id}-name-error` : undefined}
           value={form.name}
           disabled={isSaving}
-          // Complaining of a name not begun would move what was just pressed from under the pointer.
-          onBlur={() => setIsNameVisited(form.name !== '')}
+          onBlur={() => setIsNameVisited(true)}
           onChange={(event) => change({ name: event.target.value })}
         />
-        {nameError && <p className={styles.error}>{nameError}</p>}
         {newId && <ParseNote>Saved as {newId}.json</ParseNote>}
       </ComposerField>
       <ComposerField label="Agent" hint="· who runs it">

@@ -32,6 +32,7 @@ export function RowComposerForm({ composer, isLeaving, onClose }: RowComposerFor
   }, [warning, actionError, isLeaving])
 
   const row = registryRowOf(form)
+  const nameError = isNameVisited && row.name === '' && 'Name is required.'
   const table = registry && findRegistryTableLayout(registry.content)
   const schedule = describeRowSchedule(row.schedule, new Date())
   const problem = intervalProblem(form.schedule)
@@ -48,6 +49,7 @@ export function RowComposerForm({ composer, isLeaving, onClose }: RowComposerFor
       <ComposerField
         label="Name"
         hint="— required, becomes the row's Name cell"
+        error={nameError}
         htmlFor={`${id}-name`}
       >
         <input
@@ -57,11 +59,11 @@ export function RowComposerForm({ composer, isLeaving, onClose }: RowComposerFor
           placeholder="Morning briefing"
           value={form.name}
           disabled={isBusy}
-          // Complaining of a name not begun would move what was just pressed from under the pointer.
-          onBlur={() => setIsNameVisited(form.name !== '')}
+          aria-invalid={!!nameError}
+          aria-describedby={nameError ? `${id}-name-error` : undefined}
+          onBlur={() => setIsNameVisited(true)}
           onChange={(event) => change({ name: event.target.value })}
         />
-        {isNameVisited && row.name === '' && <p className={styles.error}>Name is required.</p>}
       </ComposerField>
       <ComposerField label="Schedule">
         <SchedulePicker

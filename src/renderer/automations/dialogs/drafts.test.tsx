@@ -20,6 +20,7 @@ const os = vi.hoisted(() => ({
   setAutomationEnabled: vi.fn(),
   saveAutomation: vi.fn(),
   importAutomations: vi.fn(),
+  onWorkspaceFilesChanged: vi.fn(),
 }))
 vi.mock('../../bridge.ts', () => ({ kelvoOS: os }))
 
@@ -89,6 +90,17 @@ test('a switch shows its new state at once, and what is stored when that failed'
     actionError: 'disk is full',
   })
   expect(os.setAutomationEnabled).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['/shop/.orrelin/automations', 2],
+  ['/shop', 2],
+  ['/shop/src', 1],
+])('a draft that an agent writes shows at once: a change in %s', async (folder, times) => {
+  os.listAutomations.mockResolvedValue({ ok: true, automations: [], root: '/shop' })
+  await show(`agents${folder}`)
+  await act(async () => os.onWorkspaceFilesChanged.mock.lastCall?.[0]({ folder }))
+  expect(os.listAutomations).toHaveBeenCalledTimes(times)
 })
 
 test('an import says what it found', () => {

@@ -92,7 +92,7 @@ export function buildDraftAutomationRows(drafts: readonly WorkspaceAutomation[])
       id: `draft:${draft.id}`,
       domId: uniqueDomId(draftDomId(draft.id)),
       name: draft.name,
-      displayName: draft.name,
+      displayName: draft.name || draft.id,
       schedule: draft.schedule || 'manual',
       ...classifySchedule(draft.schedule),
       purpose: draft.purpose,

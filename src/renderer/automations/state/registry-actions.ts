@@ -1,3 +1,4 @@
+import { DEFINITION_GUIDE } from '../../../shared/automations/definition-guide.ts'
 import { AUTOMATIONS_MD_TEMPLATE } from '../../../shared/schedules/starter-registry.ts'
 import { errorMessage } from '../../../shared/values.ts'
 import { kelvoOS } from '../../bridge.ts'
@@ -20,6 +21,9 @@ const COPIED: Record<string, string> = {
 
 const AUTOMATIONS_SETUP_PROMPT =
   "Help me set up automations for this workspace. First check whether it already has automations: if it does, import them with the deterministic importer and tell me what you found; if not, ask me what I'd like to automate and walk me through creating each one. Keep them disabled for me to review."
+
+/** The agent works in a terminal: it has neither the app's buttons nor its forms. */
+const AUTOMATIONS_SETUP_NOTES = `The importer is “Import existing” on the Automations screen: ask me to press it. Definitions live in \`.orrelin/automations/\`, one \`<id>.json\` each. ${DEFINITION_GUIDE}`
 
 /** What reaches beyond the list: the registry's file, the clipboard, the desktop and the chat. */
 export function createRegistryActions(parts: MonitorParts) {
@@ -92,7 +96,8 @@ export function createRegistryActions(parts: MonitorParts) {
 
     /** Opens the chat with a brief that the operator sends from there. */
     setUpWithOskin() {
-      storeWorkHandoff('oskin', now().drafts.folderId, AUTOMATIONS_SETUP_PROMPT)
+      const brief = `${AUTOMATIONS_SETUP_PROMPT}\n\n${AUTOMATIONS_SETUP_NOTES}`
+      storeWorkHandoff('oskin', now().drafts.folderId, brief)
       openChatRoom('oskin')
       say('Opening Oskin to set up automations together.')
       parts.openBoardroom()

@@ -9,6 +9,7 @@ import type { Envelope } from '../../../shared/channels/define.ts'
 import { errorMessage } from '../../../shared/values.ts'
 import type { WorkspaceRecord } from '../../../shared/workspaces/types.ts'
 import { kelvoOS } from '../../bridge.ts'
+import { isPathWithinRoot } from '../../widgets/paths.ts'
 import type { Say } from '../../workbench/toaster.ts'
 import { useRequest } from '../../workbench/use-request.ts'
 
@@ -59,6 +60,16 @@ export function useWorkspaceAutomationDrafts(
     wasActive.current = active
   }, [active, refresh])
 
+  /** Agents write definitions too, while the operator looks on. */
+  const root = list.value?.root
+  useEffect(() => {
+    if (!root) return
+    const folder = `${root}/.orrelin/automations`
+    return kelvoOS.onWorkspaceFilesChanged(({ folder: changed }) => {
+      if (isPathWithinRoot(folder, changed) || isPathWithinRoot(changed, folder)) void refresh()
+    })
+  }, [root, refresh])
+
   /** What comes of an action counts only as long as its folder is the active one. */
   const report = (patch: Partial<DraftWork>) =>
     setWork((current) => (current.folderId === folderId ? { ...current, ...patch } : current))
@@ -100,6 +111,7 @@ export function useWorkspaceAutomationDrafts(
     folderId,
     items,
     damagedFiles: list.value?.damagedFiles ?? [],
+    unusableFiles: list.value?.unusableFiles ?? [],
     loaded: !list.isLoading,
     loadError: list.error ? list.error.message : null,
     actionError: work.actionError,
