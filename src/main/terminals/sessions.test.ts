@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, readFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Page } from '../../host/api.ts'
+import type { CommandLogRow } from '../../shared/application/command-log.ts'
 import type { TerminalDataPush, TerminalExitPush } from '../../shared/terminals/types.ts'
 import { systemClock } from '../application/clock.ts'
 import { createOwnerLifecycleGuard } from '../application/owner-lifecycle.ts'
@@ -139,6 +140,18 @@ test('the operator need only be told of sessions that ended by themselves', asyn
   ])
   expect([...sessions.closed]).toEqual([ended.id, left.id])
   expect(sessions.closed).not.toContain(id)
+
+  const open = run(page, 'sleep 99')
+  sessions.killAllTerminalSessions()
+  const exitOf = (session: string) =>
+    (logged as CommandLogRow[]).find(
+      ({ event, runId }) => event === 'terminal.exited' && runId === session,
+    )
+  for (const each of [ended, left, open]) {
+    await expect.poll(() => exitOf(each.id)).toMatchObject({ exitStatus: 129, closed: true })
+  }
+  expect(exitOf(id)).toMatchObject({ exitStatus: 3 })
+  expect(exitOf(id)).not.toHaveProperty('closed')
 })
 
 test.each([

@@ -57,6 +57,14 @@ function clampSize(value: unknown, side: 'cols' | 'rows'): number {
   return Math.min(MOST_CELLS, Math.max(LEAST_SIZE[side], wanted))
 }
 
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
+
 /** The registry of live terminal sessions, whichever lane started them. */
 export function createSessions(
   app: Pick<App, 'owners' | 'appendCommandLog' | 'registerOwnedChild'>,
@@ -66,6 +74,8 @@ export function createSessions(
   const sessions = new Map<string, Pty>()
   const sessionOwners = new Map<string, Page>()
   const closed = new Set<string>()
+  /** Told to end while they ran, by the operator or because the app quits. */
+  const endedEarly = new WeakSet<Pty>()
   let beforeKill: () => Promise<unknown> = async () => {}
   const delivery = createTerminalDelivery<Page>({
     ...systemClock,
@@ -102,7 +112,12 @@ export function createSessions(
           sessions.delete(id)
           transcripts.captureFlush(id, exitCode)
         }
-        app.appendCommandLog({ event: 'terminal.exited', ...row, exitStatus: exitCode })
+        app.appendCommandLog({
+          event: 'terminal.exited',
+          ...row,
+          exitStatus: exitCode,
+          ...(endedEarly.has(pty) && { closed: true }),
+        })
         if (isReplaced) return
         delivery.publishExit(id, exitCode)
         sessionOwners.delete(id)
@@ -135,6 +150,11 @@ export function createSessions(
   function close(id: string, pty: Pty): void {
     closed.add(id)
     if (closed.size > MOST_CLOSED) closed.delete([...closed][0]!)
+    end(pty)
+  }
+
+  function end(pty: Pty): void {
+    if (isRunning(pty.pid)) endedEarly.add(pty)
     hangUp(pty)
   }
 
@@ -208,7 +228,7 @@ export function createSessions(
 
     killAllTerminalSessions(): void {
       for (const [id, pty] of sessions) {
-        hangUp(pty)
+        end(pty)
         transcripts.captureFlush(id, 'app-shutdown')
       }
       transcripts.waitForEnds()

@@ -27,7 +27,7 @@ function sourceChips({ status, errors }: Pick<TeamState, 'status' | 'errors'>) {
       const label = 'The team’s database doesn’t answer — its tasks and people are missing here'
       chips.push(warning('outage', label, detail))
     } else {
-      const label = 'Working offline — tasks live in a local file on this machine'
+      const label = 'Working offline — tasks live in a local file on this Mac'
       chips.push({ key: 'offline', tone: 'info', label, detail })
     }
   }

@@ -48,6 +48,14 @@ export function exitStatusOf({ exitStatus }: AuditRow): number | null {
   return typeof exitStatus === 'number' ? exitStatus : null
 }
 
+const HANG_UP = 129
+
+/** Only a terminal that is closed hangs up, also where its row doesn't say so. */
+function wasClosed(row: AuditRow): boolean {
+  const isTerminal = eventOf(row) === 'terminal.exited'
+  return isTerminal && (row.closed === true || exitStatusOf(row) === HANG_UP)
+}
+
 const hasFailed = (row: AuditRow) => /failed$/.test(eventOf(row))
 
 /** Whatever tells how it ended, ends a run. A decision is taken the moment it is recorded. */
@@ -71,10 +79,11 @@ function describeRun(key: string, rows: AuditRow[]): CommandRunGroup {
   const oldest = (name: 'command' | 'cwd' | 'outputPath') =>
     text(rows.findLast((row) => row[name])?.[name]) || undefined
   const ends = rows.filter(isEnd)
-  const isFailure = ends.some((row) => hasFailed(row) || !!exitStatusOf(row))
+  const isFailure = ends.some((row) => !wasClosed(row) && (hasFailed(row) || !!exitStatusOf(row)))
   const told = ends.map(exitStatusOf).find((status) => status !== null)
-  // A program that was stopped or never started is logged with 0, which is no status of its own.
-  const exitStatus = isFailure && told === 0 ? null : (told ?? (isFailure ? 1 : 0))
+  // One that was closed has no status of its own, nor has one logged as failed with 0.
+  const isOwnStatus = !ends.some(wasClosed) && !(isFailure && told === 0)
+  const exitStatus = isOwnStatus ? (told ?? (isFailure ? 1 : 0)) : null
   return {
     key,
     runId: text(rows[0]?.runId),

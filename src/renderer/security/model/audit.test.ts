@@ -3,6 +3,7 @@ import { describeAuditRowCount, logWindow } from './audit-count.ts'
 import { type AuditRow, groupCommandLogRuns } from './audit-runs.ts'
 
 const started = { runId: 'r', event: 'command.started', label: 'Swap', ts: '1', command: 'swap' }
+const exited = { runId: 't', event: 'terminal.exited' }
 
 test.each<[string, AuditRow[], object]>([
   [
@@ -31,7 +32,18 @@ test.each<[string, AuditRow[], object]>([
   ],
   ['a run that is under way', [started], { status: 'incomplete', exitStatus: null }],
   ['a single action', [{ runId: 's', event: 'file.saved', exitStatus: 0 }], { status: 'ok' }],
-  ['a terminal', [{ runId: 't', event: 'terminal.exited', exitStatus: 130 }], { status: 'failed' }],
+  ['a terminal whose program failed', [{ ...exited, exitStatus: 137 }], { status: 'failed' }],
+  [
+    'a terminal that the app ended',
+    [{ ...exited, exitStatus: 137, closed: true }],
+    { status: 'ok', exitStatus: null },
+  ],
+  ['a terminal that was closed', [{ ...exited, exitStatus: 129 }], { status: 'ok' }],
+  [
+    'a command that hung up',
+    [{ ...started, event: 'command.completed', exitStatus: 129 }],
+    { status: 'failed' },
+  ],
   [
     'a decision',
     [{ kind: 'notification.resolve' }],

@@ -33,8 +33,8 @@ export function QueueNotices({ queue }: { queue: Health }) {
         <Note tone="warning">
           <strong>Team task store is offline.</strong>
           <p>
-            Changes can’t be saved right now — the shared store and the local queue on this machine
-            both failed.
+            Changes can’t be saved right now — the shared store and the local queue on this Mac both
+            failed.
           </p>
           <details>
             <summary>Show technical details</summary>
@@ -44,14 +44,14 @@ export function QueueNotices({ queue }: { queue: Health }) {
       )}
       {status === 'local' && !isTeamOutOfReach(queue) && (
         <p className={styles.note}>
-          Using the durable local task queue on this machine. No team database is set up, so tasks
-          stay here.
+          Using the durable local task queue on this Mac. No team database is set up, so tasks stay
+          here.
         </p>
       )}
       {isTeamOutOfReach(queue) && (
         <Note tone="warning">
-          Using the durable local task queue on this machine. New tasks stay on it; the team’s tasks
-          are back as soon as their database answers ({fallbackReason}).
+          Using the durable local task queue on this Mac. New tasks stay on it; the team’s tasks are
+          back as soon as their database answers ({fallbackReason}).
         </Note>
       )}
       {damagedFile && (

@@ -29,7 +29,7 @@ import { useDrawerTasks } from './use-drawer-tasks.ts'
 const MINUTE_MS = 60_000
 const ROW_HEIGHT = 88
 const NOBODY: readonly TeamMember[] = []
-const STORES = { supabase: 'shared store', local: 'local file on this machine' } as const
+const STORES = { supabase: 'shared store', local: 'local file on this Mac' } as const
 
 /** The open work of one owner or one lane, to be settled on the spot. */
 export function OwnerWorkloadDrawer({ target }: { target: TeamDrawerTarget }) {

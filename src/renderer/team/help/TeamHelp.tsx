@@ -99,8 +99,7 @@ function Alerts() {
         Every button does what it says: <em>Today</em> and <em>Tomorrow</em> reschedule the
         underlying task, <em>Unblock</em> reopens it, <em>Done</em> completes it,{' '}
         <em>Convert to task</em> creates a real triage task assigned to Oskin, <em>Re-check</em>{' '}
-        re-reads every source, and <em>Snooze</em> hides the alert for 24 hours on this machine
-        only.
+        re-reads every source, and <em>Snooze</em> hides the alert for 24 hours on this Mac only.
       </p>
       <p>
         By keys: arrows move between alerts, <kbd>Enter</kbd> or <kbd>1</kbd> does the first thing,{' '}
@@ -116,7 +115,7 @@ function DataFlow() {
     <>
       <p>
         <em>Tasks &amp; members</em> come from the shared team store when it is connected; otherwise
-        from a local file on this machine (“working offline”). Tasks that you add there stay on this
+        from a local file on this Mac (“working offline”). Tasks that you add there stay on this
         machine, also when the store is back.
       </p>
       <p>
@@ -129,7 +128,7 @@ function DataFlow() {
       </p>
       <p>
         <em>Review state</em>, such as the “New” badges on transcripts, and Team view preferences
-        stay on this machine. They are never written back to the Core or shared.
+        stay on this Mac. They are never written back to the Core or shared.
       </p>
       <p>Nothing on this tab calls out to the network beyond the configured task store.</p>
     </>
