@@ -3,10 +3,12 @@ import { parseTaskQuickAdd } from './quick-add.ts'
 
 /** A Wednesday. */
 const TODAY = '2026-01-07'
-const MEMBERS = ['Oskin', 'Truvo', 'Ilvo', 'Ithra', 'Ana Maria Lund'].map((name) => ({
-  id: `agent:${name}`,
-  name,
-}))
+const MEMBERS = ['Oskin', 'Truvo', 'Ilvo', 'Ithra', 'Ana Maria Lund', 'Jonas', 'Zoë', 'דנה'].map(
+  (name) => ({
+    id: `agent:${name}`,
+    name,
+  }),
+)
 
 function parse(line: string, ignored: string[] = []) {
   const { title, tokens } = parseTaskQuickAdd(line, MEMBERS, ignored, TODAY)
@@ -37,6 +39,12 @@ it.each([
   ['x @lund', ['x', 'Ana Maria Lund']],
   ['x #a/b.c-d_e, y', ['x , y', '#a/b.c-d_e']],
   ['mail a@il.example', ['mail a@il.example']],
+  ['Streichen #Büro', ['Streichen', '#Büro']],
+  ['見積もり #日次レポート、', ['見積もり 、', '#日次レポート']],
+  ['ask @Jürgen', ['ask @Jürgen']],
+  ['ask @Jo', ['ask', 'Jonas']],
+  ['ask @Zoe\u0308, p1', ['ask ,', 'Zoë', 'high priority']],
+  ['לשלוח @דנה fri', ['לשלוח', 'דנה', '2026-01-09']],
   ['  ', ['']],
 ])('reads %j', (line, expected) => {
   expect(parse(line)).toEqual(expected)

@@ -48,8 +48,9 @@ export const QUICK_ADD_MONTHS = [
 
 /** A token stands between blanks; only a project and an owner may end before a comma. */
 const PRIORITY = /(?<!\S)(?:!high|!medium|!med|!low|[pP][123])(?!\S)/g
-const PROJECT = /(?<!\S)#([A-Za-z0-9_/.-]+)/g
-const OWNER = /(?<!\S)@([A-Za-z0-9_.-]+)/g
+const WORD = String.raw`\p{L}\p{M}\p{N}\p{Join_Control}_.\-`
+const PROJECT = new RegExp(`(?<!\\S)#([${WORD}/]+)`, 'gu')
+const OWNER = new RegExp(`(?<!\\S)@([${WORD}]+)`, 'gu')
 const DUE_WORD = new RegExp(
   `(?<!\\S)(?:today|tod|tomorrow|tmrw|tmr|\\+\\d{1,2}d|${[...WEEKDAY_NUMBERS.keys()].join('|')})(?!\\S)`,
   'gi',
@@ -98,10 +99,10 @@ export function uniqueOwnerPrefixMatch<Person extends Member>(
   typed: string,
   members: readonly Person[],
 ): Person | null {
-  const prefix = typed.trim().toLowerCase()
+  const prefix = typed.trim().normalize().toLowerCase()
   if (!prefix) return null
   const matches = members.filter(({ name }) => {
-    const whole = name.toLowerCase()
+    const whole = name.normalize().toLowerCase()
     return whole.startsWith(prefix) || whole.split(/\s+/).some((word) => word.startsWith(prefix))
   })
   return matches.length === 1 ? matches[0]! : null
