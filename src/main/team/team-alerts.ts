@@ -74,15 +74,17 @@ function otherAlerts(
   return [
     ...issues.map((issue): TeamAlert => {
       const title = issue.automation || issue.code || 'System issue'
+      const body = issue.message || issue.actionPathLabel || 'Needs system triage.'
+      const suggested = { title: triageTitle(title), detail: body }
       return {
         id: `ops-${issue.id || issue.automation || issue.code}`,
         severity: issue.severity,
         source: 'system',
         owner: SYSTEM_OWNER,
         title,
-        body: issue.message || issue.actionPathLabel || 'Needs system triage.',
+        body,
         primaryAction: 'Convert to task',
-        isConverted: findSuggestedTask(tasks.rows, triageTitle(title)) !== undefined,
+        isConverted: findSuggestedTask(tasks.rows, suggested) !== undefined,
       }
     }),
     ...stale.map(

@@ -3,20 +3,35 @@ import { isClosed, type TaskRecord } from './types.ts'
 /** How long what is wrong may go on being told after its task was closed. */
 const SETTLING_MS = 24 * 3_600_000
 
+const TRIAGE = 'Triage: '
+
 export function triageTitle(about: string): string {
-  return `Triage: ${about}`
+  return TRIAGE + about
 }
 
-/** The task that anybody in the team has made of the suggestion with that title. */
+/** Stands in the title and the notes of its task. */
+export interface Suggested {
+  title: string
+  detail: string
+}
+
+/** The task that anybody in the team has made of a suggestion. */
 export function findSuggestedTask(
   tasks: readonly TaskRecord[],
-  title: string,
+  { title, detail }: Suggested,
   now = Date.now(),
 ): TaskRecord | undefined {
+  const problem = problemOf(detail)
   return tasks.find(
     (task) =>
       task.source === 'suggestion' &&
       task.title === title &&
+      (!title.startsWith(TRIAGE) || task.notes.startsWith(problem)) &&
       (!isClosed(task) || now - Date.parse(task.updated_at) < SETTLING_MS),
   )
+}
+
+/** A job may have several problems at once. The numbers and files of each change with time. */
+function problemOf(detail: string): string {
+  return /^[^\d:]*/.exec(detail)![0]
 }

@@ -76,7 +76,7 @@ export function sortSuggestions(
   const hidden: HiddenSuggestion[] = []
   for (const suggestion of suggestions) {
     const state = states[suggestion.id]
-    if (state?.state === 'accepted' || findSuggestedTask(tasks, suggestion.title, now)) continue
+    if (state?.state === 'accepted' || findSuggestedTask(tasks, suggestion, now)) continue
     if (state && isHidden(state, now)) hidden.push({ suggestion, state })
     else visible.push(suggestion)
   }

@@ -71,7 +71,7 @@ it('makes candidates of issues and stale signals, until they are decided', () =>
       { title: 'Triage: job 6', source: 'suggestion', status: 'done', updated_at: daysAgo(0.5) },
       { title: 'Triage: job 7', source: 'suggestion', status: 'done', updated_at: daysAgo(2) },
       { title: 'Triage: job 8', source: 'app', status: 'open' },
-    ] as TaskRecord[],
+    ].map((task) => ({ ...task, notes: 'm' })) as TaskRecord[],
     NOW,
   )
   expect(hidden.map(({ suggestion }) => suggestion.title)).toEqual([
@@ -82,6 +82,25 @@ it('makes candidates of issues and stale signals, until they are decided', () =>
     'Refresh: Brief',
     ...[2, 4, 7, 8, 9, 10, 11, 12, 13].map((at) => `Triage: job ${at}`),
   ])
+})
+
+it('a task that anybody made of one problem of a job hides no other', () => {
+  const messages = [
+    'Last run exited 2.',
+    'Referenced source file does not exist: scripts/a.sh',
+    'Schedule did not parse to a next-fire time.',
+  ]
+  const issues = messages.map((message, code) => ({ automation: 'Sync', code, message }))
+  const snapshot = { ops: { issues }, kelvo: { freshness: [] } } as unknown as SnapshotRecord
+  const suggestions = triageSuggestions(snapshot, '2026-03-01')
+  const shownBeside = (notes: string) => {
+    const task = { title: 'Triage: Sync', source: 'suggestion', status: 'open', notes }
+    const { visible } = sortSuggestions(suggestions, {}, [task as TaskRecord], NOW)
+    return visible.map(({ detail }) => messages.indexOf(detail))
+  }
+  expect(shownBeside('Last run exited 1.\nMara looks into it')).toEqual([1, 2])
+  expect(shownBeside('Referenced source file does not exist: scripts/b.sh')).toEqual([0, 2])
+  expect(shownBeside('Something else')).toEqual([0, 1, 2])
 })
 
 it('snoozes until seven in the morning, from a Monday to the next one', () => {

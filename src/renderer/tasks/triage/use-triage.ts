@@ -46,7 +46,7 @@ export function useTriage({ tasks, load, addTask }: TaskQueue, announce: Say) {
     const { id, title } = suggestion
     // At once, so that it can't be added twice.
     decide(id, { state: 'accepted' })
-    const theirs = await findSuggestedTaskNow(kelvoOS, title)
+    const theirs = await findSuggestedTaskNow(kelvoOS, suggestion)
     if (theirs) {
       decide(id, { state: 'accepted', taskId: theirs.id })
       announce(`Somebody was faster: “${title}” is in the queue.`)
