@@ -8,6 +8,7 @@ import { execFile } from '../src/main/application/processes.ts'
 import { createEntries } from '../src/main/files/file-entries.ts'
 import { createGitDecorations } from '../src/main/files/git-decorations.ts'
 import { createListing } from '../src/main/files/listing.ts'
+import { createNameSearch } from '../src/main/files/search-names.ts'
 import { createWatchProcess } from '../src/main/files/watch-process.ts'
 import { createWorkspaceWatchers } from '../src/main/files/workspace-watchers.ts'
 import { type Figure, median, timed } from './figure.ts'
@@ -48,13 +49,20 @@ function createRepository(folder: string): void {
 /** Nothing is remembered from one round to the next, and rounds of both kinds alternate. */
 async function measureListing(folder: string): Promise<Figure[]> {
   const listings: number[] = []
+  const searches: number[] = []
   const statuses: number[] = []
   for (let round = 0; round < ROUNDS; round += 1) {
     statuses.push(await timed(() => execFile('git', ['status'], { cwd: folder })))
     listings.push(
       await timed(async () => {
-        const entries = await listAfresh(folder)
+        const entries = await listingOf(folder).listDirectory(join(folder, 'folder-1'), 1)
         if (!entries.some(({ gitStatus }) => gitStatus)) throw new Error('Nothing is decorated')
+      }),
+    )
+    searches.push(
+      await timed(async () => {
+        const found = await listingOf(folder).searchWorkspace('99/file-199', '')
+        if (found.length !== 1) throw new Error('The file was not found')
       }),
     )
   }
@@ -66,12 +74,20 @@ async function measureListing(folder: string): Promise<Figure[]> {
       yardstick: median(statuses),
       limit: 1.5,
     },
+    {
+      name: 'Find a file of it by its name',
+      value: median(searches),
+      unit: 'ms',
+      yardstick: median(statuses),
+      limit: 4,
+    },
   ]
 }
 
-function listAfresh(folder: string) {
+function listingOf(folder: string) {
   const startup = { CORE_ROOT: folder, WORKSPACE_ROOT: tmpdir(), TESSELLAR_ROOT: '' }
-  const listing = createListing({
+  const entries = createEntries(startup, createGitDecorations())
+  return createListing({
     startup,
     workspaces: {
       assertAllowedPath: (path) => path,
@@ -79,10 +95,10 @@ function listAfresh(folder: string) {
       findWorkspace: () => null,
       userWorkspaceRoots: () => [],
     },
-    entries: createEntries(startup, createGitDecorations()),
+    entries,
     nodeMappedPaths: async () => [],
+    searchNames: createNameSearch(entries),
   })
-  return listing.listDirectory(join(folder, 'folder-1'), 1)
 }
 
 /** Another process changes the files, as agents do. */

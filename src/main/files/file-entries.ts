@@ -61,19 +61,25 @@ export function createEntries(
   function reader() {
     const decoration = git.reader()
 
+    /** Answers at once when the entry's repository has been read. */
+    function isHidden(path: string, isFolder: boolean): boolean | Promise<boolean> {
+      const answer = decoration(path, isFolder)
+      return answer instanceof Promise ? answer.then(({ hidden }) => hidden) : answer.hidden
+    }
+
     /** What a file surface shows of a folder, in the order of the file system. */
     async function* visibleChildren(folder: string): AsyncGenerator<Dirent> {
       const breathe = createBreather()
       for (const child of folderEntries(folder)) {
         await breathe()
         if (shouldSkipEntry(child.name)) continue
-        const answer = decoration(join(folder, child.name), child.isDirectory())
-        const { hidden } = answer instanceof Promise ? await answer : answer
-        if (!hidden) yield child
+        const hidden = isHidden(join(folder, child.name), child.isDirectory())
+        if (!(hidden instanceof Promise ? await hidden : hidden)) yield child
       }
     }
 
     return {
+      isHidden,
       visibleChildren,
       /** Folders first, then by name. */
       async firstChildren(folder: string, limit: number) {

@@ -2,6 +2,8 @@ import { join } from 'node:path'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import type { App } from '../application/app.ts'
 import { siteConfig } from '../application/site-config.ts'
+import type { StartUp } from '../application/startup.ts'
+import { createWorkerClient, startWorker } from '../application/worker-client.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { createCoreCommits } from './core-commits.ts'
 import { createOpeners } from './desktop-openers.ts'
@@ -14,13 +16,32 @@ import { createActionLog } from './log-action.ts'
 import { createQuickNotes } from './quick-notes.ts'
 import { createReadSave } from './read-save.ts'
 import { createReferenceSearch } from './references.ts'
+import type { SearchNames } from './search-names.ts'
+import type { SearchTasks } from './search-worker.ts'
 import { createTerminalLinks } from './terminal-links.ts'
 import { createWatchProcess } from './watch-process.ts'
 import { createWorkspaceMap } from './workspace-map.ts'
 import { createWorkspaceFileResolver } from './workspace-paths.ts'
 import { createWorkspaceWatchers } from './workspace-watchers.ts'
 
-export function createFiles(app: App, workspaces: Workspaces, unsavedEdits: UnsavedEdits) {
+/** Longer than any search takes by its own limit. */
+const SEARCH_TIMEOUT_MS = 30_000
+
+function createSearchClient(startup: StartUp): SearchNames {
+  const { CORE_ROOT, WORKSPACE_ROOT, MAIN_FOLDER } = startup
+  const ask = createWorkerClient<SearchTasks>(
+    () => startWorker(MAIN_FOLDER, 'files/search-worker.js', { CORE_ROOT, WORKSPACE_ROOT }),
+    { timeoutMs: SEARCH_TIMEOUT_MS },
+  )
+  return (...search) => ask('search', ...search)
+}
+
+export function createFiles(
+  app: App,
+  workspaces: Workspaces,
+  unsavedEdits: UnsavedEdits,
+  searchNames = createSearchClient(app.startup),
+) {
   const { startup } = app
   const git = createGitDecorations()
   const entries = createEntries(startup, git)
@@ -53,6 +74,7 @@ export function createFiles(app: App, workspaces: Workspaces, unsavedEdits: Unsa
       workspaces,
       entries,
       nodeMappedPaths: map.nodeMappedPaths,
+      searchNames,
     }),
     readSave: createReadSave({ startup, workspaces, logAction }),
     openers: createOpeners({ app, workspaces, logAction }),

@@ -4,7 +4,9 @@ import { expect, test } from 'vitest'
 import type { FileEntry } from '../../shared/files/types.ts'
 import { writeFiles } from '../application/test-folder.ts'
 import { git, initRepository } from '../git/test-repository.ts'
+import { createEntries } from './file-entries.ts'
 import { createGitDecorations } from './git-decorations.ts'
+import { createNameSearch } from './search-names.ts'
 import { createTestDesk, PAGE } from './test-desk.ts'
 
 const summary = (entries: FileEntry[]) =>
@@ -109,6 +111,38 @@ test('a search looks at names and paths of the chosen folder only', async () => 
   expect(named.map(({ name }) => name)).toEqual([stored])
   // A node of that folder's graph.
   expect(await search('agent:oskin')).toEqual([join(outside, 'src-notes.md')])
+})
+
+test('a search finds what lies at any depth and in any crowd, and says where it ended early', async () => {
+  const deep = 'packages/web/src/features/orders/components/OrderRow.tsx'
+  const { core, handlers } = createTestDesk({
+    [deep]: '',
+    'packages/ignored/1/2/OrderRow.tsx': '',
+    '.gitignore': 'ignored/\n',
+  })
+  initRepository(core)
+  for (let n = 0; n < 500; n += 1) writeFileSync(join(core, 'packages', `item-${n}`), '')
+  const search = async (query: string, nodeId: string) =>
+    (await handlers['kelvo:searchWorkspace'](PAGE, query, nodeId)).map(({ rel }) => rel)
+  expect(await search(deep, '')).toEqual([deep])
+  expect(await search('orderrow', `folder:${join(core, 'packages/web')}`)).toEqual([deep])
+  expect(await search('item-499', `folder:${join(core, 'packages')}`)).toEqual([
+    'packages/item-499',
+  ])
+  // The folder's own name says nothing about the files in it.
+  expect(await search('packages', `folder:${join(core, 'packages')}`)).toEqual([])
+  expect([await search('item', ''), await search('item', `folder:${core}`)]).toMatchObject({
+    0: { length: 160 },
+    1: { length: 400 },
+  })
+  const searchNames = createNameSearch(
+    createEntries({ CORE_ROOT: core, WORKSPACE_ROOT: core }, createGitDecorations()),
+  )
+  const limits = { hits: 160, milliseconds: -1 }
+  expect(await searchNames([{ path: core, way: '' }], deep, limits)).toEqual({
+    entries: [],
+    isCut: true,
+  })
 })
 
 test('fixed roots list the newest files; others are refused', async () => {

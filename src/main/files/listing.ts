@@ -1,21 +1,26 @@
 import { existsSync, statSync } from 'node:fs'
 import { basename, dirname, join, relative } from 'node:path'
 import { pathIsGone } from '../../shared/failure.ts'
-import { ROOT_FILES_LISTED, SEARCH_HITS } from '../../shared/files/limits.ts'
+import {
+  FOLDER_NODE,
+  FOLDER_SEARCH_HITS,
+  ROOT_FILES_LISTED,
+  SEARCH_HITS,
+} from '../../shared/files/limits.ts'
 import type {
   FileEntry,
   MappedEntry,
   RootFileEntry,
   WorkspaceMapNode,
 } from '../../shared/files/types.ts'
-import { searchForm } from '../../shared/search-form.ts'
 import { text } from '../../shared/values.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { isFolder, safeStat } from '../application/files.ts'
 import type { StartUp } from '../application/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { createBreather } from './breather.ts'
-import { byText, type createEntries, type EntryReader, withSlashes } from './file-entries.ts'
+import type { createEntries, EntryReader } from './file-entries.ts'
+import type { SearchNames } from './search-names.ts'
 import { walk } from './walk-files.ts'
 import { WORKSPACE_NODE } from './workspace-map.ts'
 
@@ -23,7 +28,9 @@ const MAX_ENTRIES_PER_FOLDER = 240
 /** The explorer's first level is more than a glimpse into a folder, but a page can't take it all. */
 const MAX_TOP_ENTRIES = 2000
 const MAX_DEPTH = 4
-const SEARCH_LEVELS = 6
+/** Enough for a million files. */
+const SEARCH_MS = 10_000
+const NOTHING_SO_FAR = `Nothing found in ${SEARCH_MS / 1000} seconds, which was too short to look everywhere. Search in a smaller folder.`
 
 /** The folders of the Core that may be browsed as a whole. */
 export const FILE_ROOTS = ['orrelin-mind', 'clients', 'agents', 'scripts', 'skills', 'security']
@@ -42,9 +49,16 @@ interface ListingSources {
   >
   entries: ReturnType<typeof createEntries>
   nodeMappedPaths: (nodeId: string) => Promise<string[]>
+  searchNames: SearchNames
 }
 
-export function createListing({ startup, workspaces, entries, nodeMappedPaths }: ListingSources) {
+export function createListing({
+  startup,
+  workspaces,
+  entries,
+  nodeMappedPaths,
+  searchNames,
+}: ListingSources) {
   /** A single file that the operating system opened says nothing about its folder. */
   function isInsideRoots(target: string): boolean {
     try {
@@ -53,6 +67,18 @@ export function createListing({ startup, workspaces, entries, nodeMappedPaths }:
     } catch {
       return false
     }
+  }
+
+  /** What the display path of everything in the folder begins with. */
+  function wayInto(folder: string): string {
+    const way = entries.displayRel(folder)
+    return way === '' || way === '.' ? '' : `${way}/`
+  }
+
+  async function searchedRoots(nodeId: string): Promise<string[]> {
+    const mapped = (await nodeMappedPaths(nodeId)).filter(isFolder)
+    if (mapped.length > 0) return mapped
+    return [startup.CORE_ROOT, startup.TESSELLAR_ROOT].filter((root) => existsSync(root))
   }
 
   return {
@@ -70,31 +96,29 @@ export function createListing({ startup, workspaces, entries, nodeMappedPaths }:
       return listed
     },
 
-    async searchWorkspace(query: string, nodeId: string): Promise<FileEntry[]> {
-      const wanted = searchForm(query.trim())
-      if (!wanted) return []
-      const mapped = (await nodeMappedPaths(nodeId)).filter(isFolder)
-      const roots =
-        mapped.length > 0
-          ? mapped
-          : [startup.CORE_ROOT, startup.TESSELLAR_ROOT].filter((root) => existsSync(root))
-      const reader = entries.reader()
+    /** Below a node's folders, or below any folder when its path is given as `folder:<path>`. */
+    async searchWorkspace(words: string, nodeId: string): Promise<FileEntry[]> {
+      const query = words.trim()
+      if (!query) return []
+      const folder = nodeId.startsWith(FOLDER_NODE) ? nodeId.slice(FOLDER_NODE.length) : null
+      if (folder !== null && !isFolder(folder)) throw pathIsGone()
+      const roots = folder === null ? await searchedRoots(nodeId) : [folder]
       const connected = workspaces.userWorkspaceRoots().map(({ path }) => path)
-      const hits = new Set<string>()
-      for (const root of roots) {
-        const start = workspaces.assertAllowedPath(root)
+      const starts = roots.map((root) => {
+        const path = workspaces.assertAllowedPath(root)
         // What lies around a connected folder says nothing about the files in it.
-        const shownPath = (path: string) =>
-          connected.includes(root) ? relative(start, path) : entries.displayRel(path)
-        const matches = (path: string, name: string) =>
-          searchForm(`${name} ${withSlashes(shownPath(path))}`).includes(wanted)
-        await searchBelow(start, 1, matches, reader, hits)
+        const isOwnWorld = folder !== null || connected.includes(root)
+        return { path, way: isOwnWorld ? '' : wayInto(path) }
+      })
+      const limits = {
+        hits: folder === null ? SEARCH_HITS : FOLDER_SEARCH_HITS,
+        milliseconds: SEARCH_MS,
       }
-      const found = await Promise.all([...hits].map((path) => reader.safeEntry(path)))
-      return found.sort(
-        (a, b) =>
-          Number(b.type === 'directory') - Number(a.type === 'directory') || byText(a.rel, b.rel),
-      )
+      const { entries: found, isCut } = await searchNames(starts, query, limits)
+      if (!isCut) return found
+      const [first, ...others] = found
+      if (!first) throw new Error(NOTHING_SO_FAR)
+      return [{ ...first, isCut }, ...others]
     },
 
     /** The newest files of one of the Core's own folders. */
@@ -170,26 +194,6 @@ async function listFolder(
       await listFolder(path, level + 1, limit, reader, listed, breathe)
     } else if (child.isFile()) {
       listed.push(await reader.safeEntry(path, level + 1))
-    }
-  }
-}
-
-async function searchBelow(
-  folder: string,
-  level: number,
-  matches: (path: string, name: string) => boolean,
-  reader: EntryReader,
-  hits: Set<string>,
-  breathe = createBreather(),
-): Promise<void> {
-  if (level > SEARCH_LEVELS) return
-  for await (const child of reader.visibleChildren(folder)) {
-    if (hits.size >= SEARCH_HITS) return
-    await breathe()
-    const path = join(folder, child.name)
-    if (matches(path, child.name)) hits.add(path)
-    if (child.isDirectory()) {
-      await searchBelow(path, level + 1, matches, reader, hits, breathe)
     }
   }
 }

@@ -6,7 +6,10 @@ import type { App } from '../application/app.ts'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { createWorkspaces } from '../workspaces/index.ts'
 import { isInside } from '../workspaces/path-boundary.ts'
+import { createEntries } from './file-entries.ts'
+import { createGitDecorations } from './git-decorations.ts'
 import { createFiles } from './index.ts'
+import { createNameSearch } from './search-names.ts'
 
 export const PAGE = {} as Page
 
@@ -68,10 +71,12 @@ export function createTestDesk(
     appendCommandLog: (row: Partial<CommandLogRow>) => log.push(row),
   } as unknown as App
   const workspaces = createWorkspaces(app)
-  const { handlers, ...files } = createFiles(app, workspaces, {
-    pathsIn: async (path) => [...unsaved].filter((edited) => isInside(edited, path)),
+  const edits = {
+    pathsIn: async (path: string) => [...unsaved].filter((edited) => isInside(edited, path)),
     followMove: async () => {},
-  })
+  }
+  const entries = createEntries(app.startup, createGitDecorations())
+  const { handlers, ...files } = createFiles(app, workspaces, edits, createNameSearch(entries))
   return {
     core,
     outside,

@@ -1,6 +1,7 @@
 import { Folder } from 'lucide-react'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { isGone } from '../../shared/failure.ts'
+import { FOLDER_NODE, FOLDER_SEARCH_HITS } from '../../shared/files/limits.ts'
 import type { FileEntry } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
@@ -9,15 +10,16 @@ import { isPathWithinRoot, pathWithin } from '../widgets/paths.ts'
 import { type PathOf, useShownPath } from '../workbench/shown-path.ts'
 import styles from './FilePane.module.css'
 import { FileTree, type TreeReveal } from './FileTree.tsx'
-import { TreeActionButton, TreeFilterField, TreeFootnote, TreeMessage } from './TreeParts.tsx'
 import {
-  describeUnlisted,
-  filterEntries,
-  flatRows,
-  foldersDownTo,
-  orderedChildren,
-} from './tree-model.ts'
+  SearchFootnote,
+  TreeActionButton,
+  TreeFilterField,
+  TreeFootnote,
+  TreeMessage,
+} from './TreeParts.tsx'
+import { describeUnlisted, flatRows, foldersDownTo, orderedChildren } from './tree-model.ts'
 import { useFolderTreeState } from './use-folder-tree.ts'
+import { useNameSearch } from './use-name-search.ts'
 
 type EntryAction = (entry: FileEntry) => void
 
@@ -32,7 +34,7 @@ interface FolderTreePanelProps {
   onSearchReferences?: EntryAction
 }
 
-/** One folder as a tab: its tree, kept up to date, and a filter over its first three levels. */
+/** One folder as a tab: its tree, kept up to date, and a filter over all below it. */
 export function FolderTreePanel(props: FolderTreePanelProps) {
   return <FolderPane key={props.root.path} {...props} />
 }
@@ -44,7 +46,6 @@ function FolderPane(props: FolderTreePanelProps) {
   const [unlisted, setUnlisted] = useState<number>()
   const [selectedPath, setSelectedPath] = useState<string | null>(null)
   const [filter, setFilter] = useState('')
-  const [pool, setPool] = useState<readonly FileEntry[] | null>(null)
   const [reveal, setReveal] = useState<TreeReveal | null>(null)
   const reloads = useReloadsOf(root.path)
   const isFiltering = filter.trim() !== ''
@@ -55,6 +56,14 @@ function FolderPane(props: FolderTreePanelProps) {
     [root.path],
   )
   const { setError, refreshExpanded } = tree
+  const search = useNameSearch(filter, {
+    nodeId: FOLDER_NODE + root.path,
+    pathOf,
+    onFailure: setError,
+    changes: reloads,
+    onEntered: (best) => activate(best),
+  })
+  const results = search.found
 
   useEffect(() => {
     let isCurrent = true
@@ -77,23 +86,10 @@ function FolderPane(props: FolderTreePanelProps) {
     }
   }, [root.path, reloads, setError, refreshExpanded])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a change on disk asks for a new pool.
-  useEffect(() => {
-    if (!isFiltering) return
-    let isCurrent = true
-    kelvoOS
-      .browseWorkspace(root.path, 3)
-      .then((listing) => isCurrent && setPool(listing.filter(({ path }) => path !== root.path)))
-      .catch((error) => isCurrent && setError(errorMessage(error)))
-    return () => {
-      isCurrent = false
-    }
-  }, [isFiltering, reloads, root.path, setError])
-
   const rows = useMemo(() => {
     if (!isFiltering) return tree.rowsFrom(entries ?? [])
-    return flatRows(filterEntries(pool ?? [], filter, pathOf), pathOf)
-  }, [isFiltering, tree.rowsFrom, entries, pool, filter, pathOf])
+    return flatRows(results ?? [], pathOf)
+  }, [isFiltering, tree.rowsFrom, entries, results, pathOf])
 
   async function openFile(entry: FileEntry): Promise<void> {
     setError(null)
@@ -124,7 +120,7 @@ function FolderPane(props: FolderTreePanelProps) {
   }
 
   function message(): string | null {
-    if (isFiltering && !pool) return tree.error ? null : 'Filtering…'
+    if (isFiltering && !results) return tree.error ? null : 'Filtering…'
     if (!isFiltering && !entries) return 'Loading folder…'
     if (rows.length > 0 || tree.error) return null
     return isFiltering ? 'No matches.' : 'Empty folder.'
@@ -149,6 +145,7 @@ function FolderPane(props: FolderTreePanelProps) {
         placeholder="Filter folder…"
         value={filter}
         onChange={setFilter}
+        onEnter={search.onEnter}
       />
       {text ? (
         <TreeMessage text={text} />
@@ -162,7 +159,7 @@ function FolderPane(props: FolderTreePanelProps) {
           onSelect={setSelectedPath}
           showChevrons={!isFiltering}
           reveal={isFiltering ? null : reveal}
-          field={field}
+          field={search.isAwaited ? undefined : field}
           folder={isFiltering ? undefined : root.path}
           actions={{
             onActivate: activate,
@@ -175,6 +172,7 @@ function FolderPane(props: FolderTreePanelProps) {
           }}
         />
       )}
+      {results && <SearchFootnote results={results} limit={FOLDER_SEARCH_HITS} />}
       {cut && <TreeFootnote text={`The ${cut} entries.`} />}
       {tree.error && <TreeMessage text={tree.error} isError />}
     </section>

@@ -1,5 +1,6 @@
 import { Search } from 'lucide-react'
 import type { Ref } from 'react'
+import type { FileEntry } from '../../shared/files/types.ts'
 import { classNames } from '../widgets/class-names.ts'
 import { type TreeAction, TreeActionIcon } from './TreeActionIcon.tsx'
 import styles from './TreeParts.module.css'
@@ -56,6 +57,16 @@ export function TreeMessage({ text, isError = false }: TreeMessageProps) {
 /** Below a tree that doesn't show all there is. */
 export function TreeFootnote({ text }: { text: string }) {
   return <p className={styles.footnote}>{text}</p>
+}
+
+/** Below what a search found, when there may be more. */
+export function SearchFootnote(props: { results: readonly FileEntry[]; limit: number }) {
+  const { results, limit } = props
+  if (results.length >= limit) {
+    return <TreeFootnote text={`The first ${limit} matches. Type more to find others.`} />
+  }
+  if (!results[0]?.isCut) return null
+  return <TreeFootnote text="There was no time to look everywhere. There may be more matches." />
 }
 
 interface TreeActionButtonProps {

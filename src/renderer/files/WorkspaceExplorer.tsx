@@ -2,17 +2,16 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { SEARCH_HITS } from '../../shared/files/limits.ts'
 import type { FileEntry, WorkspaceMapNode } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
-import { kelvoOS } from '../bridge.ts'
 import { isPathWithinRoot } from '../widgets/paths.ts'
 import { useShownPath } from '../workbench/shown-path.ts'
 import styles from './FilePane.module.css'
 import { FileTree, type TreeReveal } from './FileTree.tsx'
-import { TreeFilterField, TreeFootnote, TreeMessage } from './TreeParts.tsx'
+import { SearchFootnote, TreeFilterField, TreeFootnote, TreeMessage } from './TreeParts.tsx'
 import { describeUnlisted, flatRows, foldersDownTo } from './tree-model.ts'
 import { compareTreeEntries } from './tree-order.ts'
 import { useFolderTreeState } from './use-folder-tree.ts'
+import { useNameSearch } from './use-name-search.ts'
 
-const SEARCH_DELAY_MS = 180
 const FLASH_MS = 2600
 
 interface WorkspaceExplorerProps {
@@ -42,10 +41,16 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
   const { setError, refreshExpanded } = tree
   const [selectedPath, setSelectedPath] = useState(props.selectedPath)
   const [searchText, setSearchText] = useState('')
-  const results = useSearch(searchText, node.id, setError)
   const isSearching = searchText.trim() !== ''
   const field = useRef<HTMLInputElement>(null)
   const pathOf = useShownPath()
+  const search = useNameSearch(searchText, {
+    nodeId: node.id,
+    pathOf,
+    onFailure: setError,
+    onEntered: (best) => activate(best),
+  })
+  const results = search.found
   const [reveal, flash] = useFlashingRow()
 
   const topLevel = useMemo(() => {
@@ -94,15 +99,6 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
     else tree.toggleExpand(entry)
   }
 
-  /** The text that was entered before its answer had come. */
-  const entered = useRef('')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it acts on the answer alone.
-  useEffect(() => {
-    const best = results?.[0]
-    if (best && entered.current === searchText) activate(best)
-    if (results) entered.current = ''
-  }, [results])
-
   function message(): string | null {
     if (isSearching && !results) return tree.error ? null : 'Searching…'
     if (rows.length > 0) return null
@@ -121,9 +117,7 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
         placeholder="Search files…"
         value={searchText}
         onChange={setSearchText}
-        onEnter={() => {
-          if (isSearching && !results) entered.current = searchText
-        }}
+        onEnter={search.onEnter}
       />
       {text ? (
         <TreeMessage text={text} />
@@ -137,7 +131,7 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
           onSelect={setSelectedPath}
           showChevrons={!isSearching}
           reveal={isSearching ? null : reveal}
-          field={field}
+          field={search.isAwaited ? undefined : field}
           folder={isSearching ? undefined : props.root}
           actions={{
             onActivate: activate,
@@ -149,38 +143,10 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
         />
       )}
       {unlisted && <TreeFootnote text={`The ${unlisted} entries. Search finds the others.`} />}
-      {isSearching && results?.length === SEARCH_HITS && (
-        <TreeFootnote text={`The first ${SEARCH_HITS} matches. Type more to find others.`} />
-      )}
+      {results && <SearchFootnote results={results} limit={SEARCH_HITS} />}
       {tree.error && <TreeMessage text={tree.error} isError />}
     </div>
   )
-}
-
-/** The answer to the text, or null while it is awaited. */
-function useSearch(
-  searchText: string,
-  nodeId: string,
-  onFailure: (message: string) => void,
-): readonly FileEntry[] | null {
-  const [results, setResults] = useState<readonly FileEntry[] | null>(null)
-  const query = searchText.trim()
-  useEffect(() => {
-    setResults(null)
-    if (!query) return
-    let isCurrent = true
-    const timer = setTimeout(() => {
-      kelvoOS
-        .searchWorkspace(query, nodeId)
-        .then((found) => isCurrent && setResults(found))
-        .catch((error) => isCurrent && onFailure(errorMessage(error)))
-    }, SEARCH_DELAY_MS)
-    return () => {
-      isCurrent = false
-      clearTimeout(timer)
-    }
-  }, [query, nodeId, onFailure])
-  return results
 }
 
 /** Carries each request out once, also when the drawer is opened by it or closed and opened later. */

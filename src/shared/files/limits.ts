@@ -6,3 +6,7 @@ export const ROOT_FILES_LISTED = 200
 
 /** A search ends with that many. */
 export const SEARCH_HITS = 160
+
+/** One below a single folder, asked for as the node `folder:<path>`. */
+export const FOLDER_SEARCH_HITS = 400
+export const FOLDER_NODE = 'folder:'

@@ -19,6 +19,8 @@ export interface FileEntry {
   gitStatus?: GitStatus
   /** How many entries of a listed folder the listing leaves out; absent when it is whole. */
   unlisted?: number
+  /** On the first that a search found, when time was up before it had looked everywhere. */
+  isCut?: boolean
 }
 
 export interface MappedEntry extends FileEntry {
