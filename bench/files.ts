@@ -105,6 +105,7 @@ function listingOf(folder: string) {
 async function measureBurst(folder: string, watchWorker: string): Promise<Figure[]> {
   let notices = 0
   const watchers = createWorkspaceWatchers({
+    placesChanged() {},
     app: { all: () => [], anyWindowVisible: () => true, sendToAllWindows: () => void notices++ },
     folders: () => [{ id: 'w', name: 'w', path: folder }],
     noteChange() {},

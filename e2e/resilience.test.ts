@@ -7,7 +7,7 @@ import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { launchApp, startRealApp } from '../stand-ins/real-app.ts'
 
 /** They end the app, or wait for the operator. */
-const APART = ['relaunchApp', 'openFolderDialog', 'chooseCoreRoot']
+const APART = ['relaunchApp', 'openFolderDialog', 'locateWorkspace', 'chooseCoreRoot']
 const NO_AGENTS = {
   ORRELIN_CLAUDE_BIN: '/none/claude',
   ORRELIN_CODEX_BIN: '/none/codex',

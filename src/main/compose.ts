@@ -59,8 +59,9 @@ export function composeApp(startup: StartUp, host: Host) {
   }
   const state = createStateFiles(startup.USER_DATA)
   const pageState = createPageState(app)
-  const workspaces = createWorkspaces(app)
-  const files = createFiles(app, workspaces, pageState.unsavedEdits)
+  const workspaces = createWorkspaces(app, pageState.unsavedEdits.paths)
+  workspaces.onMoved(pageState.unsavedEdits.followMove)
+  const files = createFiles(app, workspaces, pageState.unsavedEdits.pathsIn)
   const terminals = createTerminals(app, workspaces)
 
   let quit: Quit

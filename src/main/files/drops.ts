@@ -1,6 +1,6 @@
 import { basename, dirname, resolve } from 'node:path'
 import type { Page } from '../../host/api.ts'
-import type { DropResult, ItemMoved } from '../../shared/files/types.ts'
+import type { DropResult } from '../../shared/files/types.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import type { App } from '../application/app.ts'
 import { envelope } from '../application/handlers.ts'
@@ -9,20 +9,15 @@ import type { Workspaces } from '../workspaces/index.ts'
 import { dropPaths } from './file-drop-ops.ts'
 import { commonFolder } from './watch-routes.ts'
 
-export interface UnsavedEdits {
-  /** Paths of files in a folder, or of the file itself. */
-  pathsIn: (path: string) => Promise<string[]>
-  followMove: (move: ItemMoved) => Promise<void>
-}
-
 interface DropSources {
   app: Pick<App, 'host' | 'sendToAllWindows' | 'windowFromEvent'>
-  workspaces: Pick<Workspaces, 'allowedRoots'>
-  unsavedEdits: UnsavedEdits
+  workspaces: Pick<Workspaces, 'allowedRoots' | 'itemMoved'>
+  /** Paths of files with unsaved edits in a folder, or of the file itself. */
+  unsavedIn: (path: string) => Promise<string[]>
   noteChange: (folder: string) => void
 }
 
-export function createDrops({ app, workspaces, unsavedEdits, noteChange }: DropSources) {
+export function createDrops({ app, workspaces, unsavedIn, noteChange }: DropSources) {
   // One question at a time: a second drop waits until the first is settled.
   const queue = createQueue()
 
@@ -35,11 +30,8 @@ export function createDrops({ app, workspaces, unsavedEdits, noteChange }: DropS
             mayEnter: (source) => app.host.wasDropped(source),
             confirmOverwrite: (target) => confirmOverwrite(app, page, target),
             moveToTrash: app.host.trashItem,
-            unsavedIn: unsavedEdits.pathsIn,
-            async onMoved(move) {
-              app.sendToAllWindows('kelvo:itemMoved', move)
-              await unsavedEdits.followMove(move)
-            },
+            unsavedIn,
+            onMoved: workspaces.itemMoved,
           })
           if (results.some(({ status }) => status === 'moved' || status === 'copied')) {
             // A move also changes the folder it came from.

@@ -7,7 +7,7 @@ import { createWorkerClient, startWorker } from '../application/worker-client.ts
 import type { Workspaces } from '../workspaces/index.ts'
 import { createCoreCommits } from './core-commits.ts'
 import { createOpeners } from './desktop-openers.ts'
-import { createDrops, type UnsavedEdits } from './drops.ts'
+import { createDrops } from './drops.ts'
 import { createEntries } from './file-entries.ts'
 import { createGitDecorations } from './git-decorations.ts'
 import { fileHandlers } from './handlers.ts'
@@ -39,7 +39,7 @@ function createSearchClient(startup: StartUp): SearchNames {
 export function createFiles(
   app: App,
   workspaces: Workspaces,
-  unsavedEdits: UnsavedEdits,
+  unsavedIn: (path: string) => Promise<string[]>,
   searchNames = createSearchClient(app.startup),
 ) {
   const { startup } = app
@@ -58,6 +58,8 @@ export function createFiles(
       { id: BUILTIN_ID, name: 'Core', path: startup.CORE_ROOT },
     ],
     noteChange: git.noteChange,
+    placesChanged: () =>
+      app.sendToAllWindows('kelvo:workspacesChanged', workspaces.listWorkspaces()),
     watch: createWatchProcess(join(startup.MAIN_FOLDER, 'files/watch-worker.js')),
   })
   workspaces.onChanged(watchers.refreshWorkspaceFileWatchers)
@@ -88,7 +90,7 @@ export function createFiles(
     }),
     watchers,
     notes: createQuickNotes({ startup, workspaces }),
-    drop: createDrops({ app, workspaces, unsavedEdits, noteChange: git.noteChange }),
+    drop: createDrops({ app, workspaces, unsavedIn, noteChange: git.noteChange }),
     commitCore: commits.commitCore,
   }
   return {

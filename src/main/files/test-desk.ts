@@ -71,12 +71,9 @@ export function createTestDesk(
     appendCommandLog: (row: Partial<CommandLogRow>) => log.push(row),
   } as unknown as App
   const workspaces = createWorkspaces(app)
-  const edits = {
-    pathsIn: async (path: string) => [...unsaved].filter((edited) => isInside(edited, path)),
-    followMove: async () => {},
-  }
+  const unsavedIn = async (path: string) => [...unsaved].filter((edited) => isInside(edited, path))
   const entries = createEntries(app.startup, createGitDecorations())
-  const { handlers, ...files } = createFiles(app, workspaces, edits, createNameSearch(entries))
+  const { handlers, ...files } = createFiles(app, workspaces, unsavedIn, createNameSearch(entries))
   return {
     core,
     outside,

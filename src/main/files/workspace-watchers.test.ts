@@ -26,6 +26,7 @@ function createDesk(folders: Record<string, string>, homeFolder = '/home/nobody'
   } as unknown as HostWindow
   const desk = { isVisible: true }
   const watchers = createWorkspaceWatchers({
+    placesChanged() {},
     app: {
       all: () => [window],
       anyWindowVisible: () => desk.isVisible,

@@ -26,6 +26,8 @@ interface WatcherSources {
   /** The connected folders, and the Core. */
   folders: () => readonly Pick<ConnectedWorkspace, 'id' | 'name' | 'path'>[]
   noteChange: (folder: string) => void
+  /** A folder that was there is gone, or has another in its place; or one is back. */
+  placesChanged: () => void
   clock?: Clock
   watch: WatchFolder
   homeFolder?: string
@@ -41,6 +43,7 @@ export function createWorkspaceWatchers({
   app,
   folders,
   noteChange,
+  placesChanged,
   clock = systemClock,
   watch,
   homeFolder = homedir(),
@@ -115,13 +118,16 @@ export function createWorkspaceWatchers({
   function forgetVanished(root: string): void {
     watchers.get(root)?.stop()
     watchers.delete(root)
+    placesChanged()
     cancelRetry ??= clock.after(VANISHED_RETRY_MS, retryVanished)
   }
 
   function retryVanished(): void {
     cancelRetry = null
     if (!isActive()) return
+    const before = watchers.size
     refreshWorkspaceFileWatchers()
+    if (watchers.size !== before) placesChanged()
     const isMissing = folders().some(({ path }) => !existsSync(path))
     if (isMissing) cancelRetry = clock.after(VANISHED_RETRY_MS, retryVanished)
   }

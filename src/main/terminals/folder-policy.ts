@@ -1,10 +1,11 @@
-import { dirname, resolve } from 'node:path'
+import { dirname, join, relative, resolve } from 'node:path'
+import type { ItemMoved } from '../../shared/files/types.ts'
 import type { FolderPolicy, FolderPolicyPatch } from '../../shared/terminals/persistence.ts'
 import { isRecord, record } from '../../shared/values.ts'
 import { writeFileAtomically } from '../application/files.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
 import { damagedCopy, setAside } from '../application/set-aside.ts'
-import { isEndless } from '../workspaces/path-boundary.ts'
+import { isEndless, isInside } from '../workspaces/path-boundary.ts'
 
 const POLICY_VERSION = 1
 export const HOST_LOCAL = 'local'
@@ -64,6 +65,19 @@ export function createFolderPolicyStore(filePath: string) {
       const changed = { ...own, cloud, host, updatedAt: Date.now() }
       policies.folders = { ...policies.folders, [key]: changed }
       return { ...describe(changed, key, key), saved: save(policies) }
+    },
+
+    followMove({ from, to }: ItemMoved): void {
+      const policies = load()
+      const moved = Object.entries(policies.folders).filter(([folder]) => isInside(folder, from))
+      if (moved.length === 0) return
+      const folders = { ...policies.folders }
+      for (const [folder, policy] of moved) {
+        delete folders[folder]
+        folders[join(to, relative(from, folder))] = policy
+      }
+      policies.folders = folders
+      save(policies)
     },
 
     /** Whether a new session there outlives the app. An explicit wish wins over the folder. */

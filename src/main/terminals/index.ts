@@ -39,6 +39,7 @@ export function createTerminals(app: App, workspaces: Workspaces) {
   const snapshots = createSnapshots(join(USER_DATA, 'terminal-snapshots'))
   const attachmentFolder = join(USER_DATA, 'terminal-attachments')
   const policies = createFolderPolicyStore(join(USER_DATA, 'grid', 'folder-policy.json'))
+  workspaces.onMoved(policies.followMove)
   const tmux = createTmuxBridge(join(USER_DATA, 'tmux'))
   const work = createWorkSessions(tmux, policies)
   const sessions = createSessions(app, transcripts, work)

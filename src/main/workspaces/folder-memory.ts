@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
-import { statSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { isRecord, text } from '../../shared/values.ts'
 import { CHATS_KEPT_DAYS } from '../../shared/workspaces/types.ts'
 
@@ -29,22 +30,19 @@ export function folderMark(path: string): string | undefined {
   }
 }
 
+/**
+ * Whether another folder lies where the one with that mark was. USB sticks number their folders anew
+ * each time they are plugged in, but tell when each was made, in hundredths of a second.
+ */
+export function isReplaced(mark: string | undefined, path: string): boolean {
+  if (!mark || !existsSync(path)) return false
+  const stable = (known = '') => (/0{7}$/.test(known) ? known.replace(/^.*-/, '') : known)
+  return stable(folderMark(path)) !== stable(mark)
+}
+
 export function remember(id: string, path: string, mark: string | undefined): FormerFolder {
   const since = new Date().toISOString()
   return { id, place: placeOf(path), ...(mark && { mark }), since }
-}
-
-/** By its place too: a folder that was cloned or copied back there has a new mark. */
-export function recall(
-  former: readonly FormerFolder[],
-  path: string,
-  mark: string | undefined,
-): string | undefined {
-  const place = placeOf(path)
-  const known =
-    former.find((folder) => mark !== undefined && folder.mark === mark) ??
-    former.find((folder) => folder.place === place)
-  return known?.id
 }
 
 export function readFormerFolders(stored: unknown): FormerFolder[] {
@@ -63,6 +61,17 @@ export function isForgotten({ since }: FormerFolder): boolean {
   return Date.now() - Date.parse(since) > CHATS_KEPT_DAYS * 24 * 60 * 60 * 1000
 }
 
-function placeOf(path: string): string {
+/** The path with that digest, among those given and the folders that they lie in. */
+export function findPlace(paths: Iterable<string>, digest: string): string | undefined {
+  const seen = new Set<string>()
+  for (const path of paths) {
+    for (let folder = path; !seen.has(folder); folder = dirname(folder)) {
+      if (placeOf(folder) === digest) return folder
+      seen.add(folder)
+    }
+  }
+}
+
+export function placeOf(path: string): string {
   return createHash('sha256').update(path).digest('hex')
 }

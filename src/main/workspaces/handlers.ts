@@ -1,4 +1,6 @@
 import { existsSync } from 'node:fs'
+import { dirname } from 'node:path'
+import type { FolderPickerOptions, Page } from '../../host/api.ts'
 import { text } from '../../shared/values.ts'
 import type { ExternalOpenItem, LayerInstallResult } from '../../shared/workspaces/types.ts'
 import type { App } from '../application/app.ts'
@@ -9,12 +11,15 @@ import type { PathGuard } from './path-guard.ts'
 import type { ConnectedWorkspace, Registry } from './registry.ts'
 import { resolveUserWorkspace } from './user-workspace.ts'
 
+const UNSURE = 'Say first whether this is the folder that was connected before.'
+
 type RegistryChannel =
   | 'kelvo:listWorkspaces'
   | 'kelvo:addWorkspace'
   | 'kelvo:setActiveWorkspace'
   | 'kelvo:removeWorkspace'
   | 'kelvo:renameWorkspace'
+  | 'kelvo:settleWorkspace'
   | 'kelvo:takeExternalOpenFiles'
 
 /** These let a failure reach the page as it is; nothing is pushed then. */
@@ -37,12 +42,15 @@ export function registryHandlers(
     'kelvo:removeWorkspace': (_page, id) => changing(() => registry.removeWorkspace(text(id))),
     'kelvo:renameWorkspace': (_page, id, name) =>
       changing(() => registry.renameWorkspace(text(id), text(name))),
+    'kelvo:settleWorkspace': (_page, id, isSame) =>
+      changing(() => registry.settleWorkspace(text(id), isSame === true)),
     'kelvo:takeExternalOpenFiles': () => takeExternalOpenFiles(),
   }
 }
 
 type FolderChannel =
   | 'kelvo:openFolderDialog'
+  | 'kelvo:locateWorkspace'
   | 'kelvo:getWorkspaceFolderStatus'
   | 'kelvo:initWorkspaceFolder'
   | 'kelvo:initWorkspaceLayer'
@@ -55,19 +63,37 @@ export function folderHandlers(
 ): Handlers<FolderChannel> {
   const userWorkspace = (id: unknown) => resolveUserWorkspace({ ...registry, ...guard }, id)
 
+  async function pickFolder(
+    page: Page,
+    words: Pick<FolderPickerOptions, 'title' | 'confirmLabel' | 'defaultPath'>,
+    use: (root: string) => ConnectedWorkspace,
+  ): Promise<ConnectedWorkspace | null> {
+    const parent = app.windowFromEvent(page)
+    const [folder] = parent ? await app.host.pickFolder({ ...words, parent }) : []
+    if (!folder) return null
+    const workspace = use(folder)
+    broadcastWorkspaces()
+    return workspace
+  }
+
   return {
-    async 'kelvo:openFolderDialog'(page) {
-      const parent = app.windowFromEvent(page)
-      if (!parent) return null
-      const [folder] = await app.host.pickFolder({
-        title: 'Connect a folder to Orrelin OS',
-        confirmLabel: 'Connect Folder',
-        parent,
-      })
-      if (!folder) return null
-      const workspace = registry.addWorkspace({ root: folder })
-      broadcastWorkspaces()
-      return workspace
+    'kelvo:openFolderDialog': (page) =>
+      pickFolder(
+        page,
+        { title: 'Connect a folder to Orrelin OS', confirmLabel: 'Connect Folder' },
+        (root) => registry.addWorkspace({ root }),
+      ),
+
+    'kelvo:locateWorkspace'(page, id) {
+      const { workspaces } = registry.listWorkspaces()
+      const workspace = workspaces.find((known) => known.id === text(id))
+      if (!workspace?.path) throw new Error('Workspace not found')
+      const words = {
+        title: `Where is “${workspace.name}” now?`,
+        confirmLabel: 'This is it',
+        defaultPath: nearestFolder(workspace.path),
+      }
+      return pickFolder(page, words, (root) => registry.locateWorkspace(workspace.id, root))
     },
 
     'kelvo:getWorkspaceFolderStatus': (_page, id) =>
@@ -93,6 +119,7 @@ export function folderHandlers(
           if (!folder) throw new Error('No workspace folder provided')
           const workspace = registry.addWorkspace({ root: folder })
           try {
+            if (workspace.state === 'unsure') throw new Error(UNSURE)
             return await installLayer(workspace, answers)
           } finally {
             broadcastWorkspaces()
@@ -115,4 +142,9 @@ export function folderHandlers(
     mergeOnboardingAnswers(root, answers)
     return { ok: true, created, root }
   }
+}
+
+/** What is left of the way there. */
+function nearestFolder(path: string): string {
+  return existsSync(path) || dirname(path) === path ? path : nearestFolder(dirname(path))
 }

@@ -1,8 +1,11 @@
 import type { Stop } from '../../host/api.ts'
+import type { ItemMoved } from '../../shared/files/types.ts'
 import type { App } from '../application/app.ts'
 import { createExternalOpens } from './external-opens.ts'
 import { createFileGrants, type FileGrants } from './file-grants.ts'
+import { findPlace } from './folder-memory.ts'
 import { folderHandlers, registryHandlers } from './handlers.ts'
+import type { FolderMove } from './known-folders.ts'
 import { createPathGuard, type PathGuard } from './path-guard.ts'
 import { createRegistry, type Registry } from './registry.ts'
 
@@ -17,25 +20,47 @@ export interface Workspaces
   onChanged(listener: () => void): Stop
   /** For whoever changes the list other than through a channel. */
   broadcastWorkspaces(): void
+  /** For whoever keeps something by its path. The open pages hear of it first. */
+  onMoved(listener: (move: ItemMoved) => unknown): Stop
+  /** Tells all of them. */
+  itemMoved(move: ItemMoved): Promise<void>
 }
 
-export function createWorkspaces(app: App): Workspaces {
-  const registry = createRegistry(app.startup)
+/** `knownPaths` are those by which something is kept of files, wherever they lie. */
+export function createWorkspaces(
+  app: App,
+  knownPaths: () => Promise<string[]> = async () => [],
+): Workspaces {
+  const untold: FolderMove[] = []
+  const registry = createRegistry(app.startup, undefined, (move) => void untold.push(move))
   const grants = createFileGrants()
   const guard = createPathGuard(app.startup, registry.userWorkspaceRoots, grants)
   const externalOpens = createExternalOpens(guard)
   const listeners = new Set<() => void>()
-  /** Where each folder lay last, by its id. Disconnected ones too: the disk keeps no name of them. */
-  const places = new Map(registry.connectedWorkspaces().map(({ id, path }) => [id, path]))
+  const moveListeners = new Set<(move: ItemMoved) => unknown>()
+  /** Also of folders that were disconnected since: the disk keeps no name of them. */
+  const folders = new Set(registry.connectedWorkspaces().map(({ path }) => path))
+
+  async function itemMoved(move: ItemMoved): Promise<void> {
+    app.sendToAllWindows('kelvo:itemMoved', move)
+    for (const listener of moveListeners) await listener(move)
+  }
+
+  async function tell({ from, to }: FolderMove): Promise<void> {
+    const path =
+      'path' in from
+        ? from.path
+        : (findPlace(folders, from.digest) ?? findPlace(await knownPaths(), from.digest))
+    if (path && path !== to) await itemMoved({ from: path, to })
+  }
 
   function broadcastWorkspaces(): void {
     for (const listener of listeners) listener()
     app.sendToAllWindows('kelvo:workspacesChanged', registry.listWorkspaces())
-    for (const { id, path: to } of registry.connectedWorkspaces()) {
-      const from = places.get(id) ?? to
-      if (from !== to) app.sendToAllWindows('kelvo:itemMoved', { from, to })
-      places.set(id, to)
+    for (const move of untold.splice(0)) {
+      tell(move).catch((error) => console.error('[orrelin-os] A move was not followed:', error))
     }
+    for (const { path } of registry.connectedWorkspaces()) folders.add(path)
   }
 
   return {
@@ -60,5 +85,10 @@ export function createWorkspaces(app: App): Workspaces {
       return () => listeners.delete(listener)
     },
     broadcastWorkspaces,
+    onMoved(listener) {
+      moveListeners.add(listener)
+      return () => moveListeners.delete(listener)
+    },
+    itemMoved,
   }
 }

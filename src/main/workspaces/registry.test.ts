@@ -14,13 +14,16 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { colorForName } from '../../shared/workspaces/colors.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
-import { folderMark } from './folder-memory.ts'
+import { folderMark, placeOf } from './folder-memory.ts'
+import type { FolderMove } from './known-folders.ts'
 import { createRegistry } from './registry.ts'
 import { assertSafeWorkspaceRoot } from './root-safety.ts'
 
 let base: string
 let file: string
 let registry: ReturnType<typeof createRegistry>
+
+let moves: FolderMove[]
 
 const openRegistry = () =>
   createRegistry(
@@ -30,12 +33,14 @@ const openRegistry = () =>
       CORE_ROOT: join(base, 'core'),
     },
     join(base, 'home'),
+    (move) => moves.push(move),
   )
 
 beforeEach(() => {
   base = temporaryFolder()
   file = join(base, 'data', 'workspaces.json')
   mkdirSync(join(base, 'data'))
+  moves = []
   registry = openRegistry()
 })
 
@@ -71,7 +76,8 @@ describe('connecting folders', () => {
     })
   })
 
-  it('knows a disconnected folder again, though nothing says which one it was', () => {
+  it('knows a disconnected folder again, though nothing says which one it was', ({ skip }) => {
+    skip(!keepsMarks())
     const folder = project('acme-lawsuit')
     // Written by an earlier version.
     const stored = { id: 'old', name: 'Acme', path: folder }
@@ -84,7 +90,8 @@ describe('connecting folders', () => {
     expect(registry.addWorkspace({ root: join(base, 'link') }).id).toBe('old')
     registry.removeWorkspace('old')
     rmSync(folder, { recursive: true })
-    expect(registry.addWorkspace({ root: project('acme-lawsuit') }).id).toBe('old')
+    const restored = registry.addWorkspace({ root: project('acme-lawsuit') })
+    expect(restored).toMatchObject({ id: 'old', state: 'unsure' })
     expect(registry.addWorkspace({ root: project('new') }).id).not.toBe('old')
   })
 
@@ -101,6 +108,96 @@ describe('connecting folders', () => {
     registry.removeWorkspace(id)
     renameSync(away, folder)
     expect(registry.addWorkspace({ root: folder }).id).toBe(id)
+  })
+
+  /** Its path is taken by another folder, which an earlier one still holds the number of. */
+  function replace(folder: string): string {
+    renameSync(folder, `${folder}-moved`)
+    mkdirSync(folder)
+    return `${folder}-moved`
+  }
+
+  it('gives nothing of a folder to another in its place before the operator has said', ({
+    skip,
+  }) => {
+    skip(!keepsMarks())
+    const folder = project('client')
+    const { id } = registry.addWorkspace({ root: folder })
+    const away = replace(folder)
+    registry.renameWorkspace(id, 'Client')
+
+    expect(registry.addWorkspace({ root: folder })).toMatchObject({ id, state: 'unsure' })
+    expect(registry.activeWorkspace().id).toBe(BUILTIN_ID)
+    expect([registry.findWorkspace(id), registry.userWorkspaceRoots()]).toEqual([null, []])
+
+    const other = registry.settleWorkspace(id, false)
+    expect(other.id).not.toBe(id)
+    expect(registry.activeWorkspace()).toMatchObject({ id: other.id, name: 'client' })
+    expect(registry.addWorkspace({ root: folder }).id).toBe(other.id)
+    expect(registry.addWorkspace({ root: away })).toMatchObject({ id, path: away })
+    const [from, waiting] = [folder, moves[0]!.to]
+    expect(moves).toEqual([
+      { from: { path: from }, to: waiting },
+      { from: { digest: placeOf(waiting) }, to: away },
+    ])
+  })
+
+  it('keeps all of a folder that was restored', ({ skip }) => {
+    skip(!keepsMarks())
+    const folder = project('client')
+    const { id } = registry.addWorkspace({ root: folder, name: 'Client' })
+    replace(folder)
+    expect(registry.settleWorkspace(id, true)).toMatchObject({ id, name: 'Client', path: folder })
+    expect(openRegistry().activeWorkspace()).toMatchObject({ id })
+    expect(moves).toEqual([])
+  })
+
+  it('follows a folder into the place of another, whose things stay apart', ({ skip }) => {
+    skip(!keepsMarks())
+    const [one, other] = ['one', 'other'].map((name) =>
+      registry.addWorkspace({ root: project(name) }),
+    )
+    const away = replace(one!.path)
+    rmSync(one!.path, { recursive: true })
+    renameSync(other!.path, one!.path)
+    expect(registry.addWorkspace({ root: one!.path })).toMatchObject({ id: other!.id })
+    expect(registry.connectedWorkspaces()).toHaveLength(1)
+    expect(registry.addWorkspace({ root: away }).id).toBe(one!.id)
+  })
+
+  it('finds folders of a home that was copied elsewhere, and asks before it takes them', () => {
+    const [shop, site] = ['old/shop', 'old/site'].map((name) =>
+      registry.addWorkspace({ root: project(name) }),
+    )
+    const home = join(base, 'home')
+    cpSync(join(home, 'old'), join(home, 'new'), { recursive: true })
+    rmSync(join(home, 'old'), { recursive: true })
+    expect(registry.listWorkspaces().workspaces.map(({ state }) => state)).toEqual([
+      undefined,
+      'missing',
+      'missing',
+    ])
+    const path = join(home, 'new/shop')
+    expect(registry.locateWorkspace(shop!.id, path)).toMatchObject({ id: shop!.id, path })
+    expect(registry.connectedWorkspaces()).toMatchObject([{ id: shop!.id }])
+    const found = registry.listWorkspaces().workspaces.at(-1)
+    expect(found).toMatchObject({ id: site!.id, state: 'unsure', path: join(home, 'new/site') })
+    expect(() => registry.locateWorkspace(site!.id, path)).toThrow('connected already, as shop')
+
+    registry.settleWorkspace(site!.id, false)
+    expect(registry.listWorkspaces().workspaces.at(-1)).toMatchObject({
+      id: site!.id,
+      state: 'missing',
+      path: site!.path,
+    })
+    expect(registry.addWorkspace({ root: join(home, 'new/site') })).toMatchObject({
+      id: site!.id,
+      state: 'unsure',
+    })
+    const other = registry.settleWorkspace(site!.id, false)
+    expect(other).toMatchObject({ path: join(home, 'new/site') })
+    expect(other.state).toBeUndefined()
+    expect(registry.connectedWorkspaces()).toHaveLength(3)
   })
 
   it('are known to the operator alone', () => {

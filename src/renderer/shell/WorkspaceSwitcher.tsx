@@ -69,10 +69,8 @@ function WorkspaceMenu({ workbench }: { workbench: Workbench }) {
   const { workspaces } = workbench
   const rows = useSteadyRows(registry?.workspaces ?? [])
   const damagedFile = registry?.damagedFile
-  useEffect(() => {
-    // It may have been mended by hand.
-    if (damagedFile) void workspaces.refresh()
-  }, [damagedFile, workspaces])
+  // A folder may have gone or come back, and a damaged list may have been mended by hand.
+  useEffect(() => void workspaces.refresh(), [workspaces])
   return (
     <>
       {damagedFile && (
@@ -83,7 +81,7 @@ function WorkspaceMenu({ workbench }: { workbench: Workbench }) {
       )}
       <ul>
         {rows.map((workspace) => {
-          const { id, name, path, color, builtin } = workspace
+          const { id, name, path, color, builtin, state } = workspace
           const isGone = !registry?.workspaces.includes(workspace)
           return (
             <li
@@ -107,6 +105,17 @@ function WorkspaceMenu({ workbench }: { workbench: Workbench }) {
                 {builtin && <span className={styles.tag}>built-in</span>}
                 {isGone && <span className={styles.tag}>disconnected</span>}
               </button>
+              {!isGone && state === 'missing' && (
+                <button
+                  type="button"
+                  aria-label={`${name} is missing. Find folder`}
+                  title={`There is nothing at ${visibleSigns(path ?? '')}. Show where the folder is now`}
+                  className={styles.find}
+                  onClick={() => void workspaces.locate(id)}
+                >
+                  Missing · Find…
+                </button>
+              )}
               {!builtin && (
                 <button
                   type="button"
@@ -158,10 +167,10 @@ function shortList(links: readonly string[]): string {
 
 /** The state of the active folder's `.orrelin` layer. */
 function LayerCard({ workbench }: { workbench: Workbench }) {
-  const isFolder = useWorkbench((state) => activeFolder(state) !== null)
+  const folder = useWorkbench(activeFolder)
   const status = useWorkbench((state) => state.layerStatus)
   const layerBusy = useWorkbench((state) => state.layerBusy)
-  if (!isFolder) return null
+  if (!folder || folder.state === 'missing') return null
   const ready = status?.ok === true && status.initialized
   return (
     <div className={styles.layer}>

@@ -1,5 +1,6 @@
 import { pageAction } from '../../shared/application/hotkeys.ts'
 import { lastPathSegment } from '../../shared/constellation/paths.ts'
+import type { ItemMoved } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { followMove, storedContext } from '../constellation/workbench-context.ts'
 import { createDockAreas } from '../docks/dock-areas.ts'
@@ -68,6 +69,8 @@ export function createWorkbench(parts: ShellParts) {
     isReady: () => areas.docks.top !== null,
     openEntry: views.openEntry,
   })
+  /** What moved before the tabs were back. */
+  const missedMoves: ItemMoved[] = []
   const docks = createDockLifecycle({
     state,
     storage,
@@ -75,7 +78,10 @@ export function createWorkbench(parts: ShellParts) {
     terminals,
     views,
     onDragStart: (region: DockRegion, drag: DragSource) => drags.started(region, drag),
-    onTopReady: () => void openExternalFiles(),
+    onTopReady() {
+      for (const move of missedMoves.splice(0)) views.followMove(move)
+      void openExternalFiles()
+    },
   })
   const handleHotkey = createShellHotkeys({
     state,
@@ -160,8 +166,8 @@ export function createWorkbench(parts: ShellParts) {
     start(): () => void {
       resizing.readStored()
       // First, since nothing shows before the gates have their answer.
-      void gates.read()
-      void workspaces.refresh()
+      // They wait for the folders: of one that may be another, nothing may show.
+      void workspaces.refresh().then(gates.read)
       window.addEventListener('keydown', onKeyDown, { capture: true })
       const ends = [
         keepChrome(parts),
@@ -174,7 +180,8 @@ export function createWorkbench(parts: ShellParts) {
         bridge.onWorkspacesChanged(workspaces.setRegistry),
         bridge.onWorkspaceFilesChanged(workspaces.filesChanged),
         bridge.onItemMoved((move) => {
-          views.followMove(move)
+          if (areas.docks.top) views.followMove(move)
+          else missedMoves.push(move)
           storedContext.change((context) => followMove(context, move))
         }),
         bridge.onExternalOpenPending(() => void openExternalFiles()),

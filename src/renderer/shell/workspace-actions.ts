@@ -113,6 +113,14 @@ export function createWorkspaceActions(parts: WorkspaceParts) {
         await bridge.setActiveWorkspace(id)
         goHome()
       }),
+    locate: (id: string) =>
+      attempt(async () => {
+        if (await bridge.locateWorkspace(id)) goHome()
+      }),
+    settle: (folders: readonly WorkspaceRecord[], isSame: boolean) =>
+      attempt(async () => {
+        for (const { id } of folders) await bridge.settleWorkspace(id, isSame)
+      }),
     disconnect: ({ id, name, path }: WorkspaceRecord) =>
       attempt(async () => {
         if (path === null) return

@@ -14,6 +14,13 @@ export interface WorkspaceRecord {
   builtin: boolean
   createdAt: string
   lastOpenedAt: string
+  /**
+   * Missing: there is nothing at its path. Unsure: there is another folder than the one that was
+   * connected, or a copy, and nothing of either shows before the operator has said which.
+   */
+  state?: 'missing' | 'unsure'
+  /** Where it lay, as long as it is unsure whether the one at `path` is the same. */
+  formerPath?: string
 }
 
 export interface WorkspaceRegistry {
