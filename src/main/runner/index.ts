@@ -6,7 +6,7 @@ import type { App } from '../application/app.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
 import { LAYER_DIR } from '../workspaces/layer-folder.ts'
 import { createConnectorCheck } from './connectors.ts'
-import { createRunCounter } from './counts.ts'
+import { summarizeRunnerRuns } from './counts.ts'
 import { decideRunnerApproval } from './decisions.ts'
 import { readApprovals, readRuns } from './records.ts'
 import { createRunnerProgram } from './runner-program.ts'
@@ -24,18 +24,20 @@ export function runnerHandlers(
   const RUNNER_RUNS_LOG = join(layer, 'runs', 'runs.jsonl')
   const RUNNER_APPROVALS_DIR = join(layer, 'approvals')
   const runner = createRunnerProgram(app, CORE_ROOT, assertAllowedCommandCwd)
-  const countRuns = createRunCounter()
   const checkConnectors = createConnectorCheck(app, runner)
 
   return {
     'kelvo:getRunnerRuns': (_page, limit) =>
       envelope(
-        () => ({
-          ok: true as const,
-          runs: readRuns(RUNNER_RUNS_LOG, limit),
-          counts: countRuns(RUNNER_RUNS_LOG),
-          path: RUNNER_RUNS_LOG,
-        }),
+        () => {
+          const runs = readRuns(RUNNER_RUNS_LOG, limit)
+          return {
+            ok: true as const,
+            runs,
+            counts: summarizeRunnerRuns(runs),
+            path: RUNNER_RUNS_LOG,
+          }
+        },
         { runs: [], counts: { ...EMPTY_RUN_COUNTS } },
       ),
     'kelvo:getRunnerApprovals': () =>

@@ -64,9 +64,11 @@ describe('the runs', () => {
     [600, 500],
     [-5, 1],
   ])('are read up to a limit: %s gives %i', async (limit, count) => {
-    writeFiles(core, { '.orrelin/runs/runs.jsonl': '{"status":"ok"}\n'.repeat(501) })
+    const breach = lines({ status: 'ok', executed: [{ armed: true, executed: true }] })
+    const log = `${breach}\n${'{"status":"ok"}\n'.repeat(501)}`
+    writeFiles(core, { '.orrelin/runs/runs.jsonl': log })
     const { runs, counts } = await handlers['kelvo:getRunnerRuns'](page, limit)
-    expect([runs.length, counts.total]).toEqual([count, 501])
+    expect([runs.length, counts.total, counts.unauthorized]).toEqual([count, count, 0])
   })
 })
 

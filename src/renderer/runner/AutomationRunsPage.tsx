@@ -86,10 +86,8 @@ export function AutomationRunsPage() {
             <RunRow key={index} run={run} />
           ))}
         </ul>
-        {log.value && log.value.counts.total > runs.length && (
-          <p className={styles.muted}>
-            The newest {runs.length} of {log.value.counts.total} runs.
-          </p>
+        {runs.length === RUNS_SHOWN && (
+          <p className={styles.muted}>The newest {RUNS_SHOWN} runs. Older ones are not counted.</p>
         )}
       </TitledPanel>
     </Page>
