@@ -49,7 +49,7 @@ function OpenDialog({ now, isRegistryKnown, refreshSnapshot }: MonitorDialogsPro
       return (
         <AutomationDraftComposer
           request={dialog}
-          existingIds={dialog.folderId === drafts.folderId ? drafts.items.map(({ id }) => id) : []}
+          existing={dialog.folderId === drafts.folderId ? drafts.items : []}
           folderId={dialog.folderId}
           onClose={actions.closeDialog}
           onSaved={actions.draftSaved}

@@ -19,12 +19,13 @@ import styles from './ComposerParts.module.css'
 import { AgentChoice, ComposerField, ComposerHeader, ParseNote } from './ComposerParts.tsx'
 import { describeDraftSchedule } from './composer-notes.ts'
 import { checkDraft, type DraftForm, draftId, openDraftForm, saveDraft } from './draft-form.ts'
+import type { KnownDraft } from './new-draft-id.ts'
 import { SchedulePicker } from './SchedulePicker.tsx'
 import { scheduleText } from './schedule-form.ts'
 
 interface DraftComposerProps {
   request: DraftRequest
-  existingIds: readonly string[]
+  existing: readonly KnownDraft[]
   folderId: string
   onClose: () => void
   onSaved: (draft: WorkspaceAutomation, mode: DraftRequest['mode']) => Promise<void>
@@ -32,7 +33,7 @@ interface DraftComposerProps {
 
 /** Creates or edits an automation of the active folder. */
 export function AutomationDraftComposer(props: DraftComposerProps) {
-  const { request, existingIds, folderId, onClose } = props
+  const { request, existing, folderId, onClose } = props
   const [opened] = useState(() => openDraftForm(request))
   const [form, setForm] = useState(opened)
   const [isNameVisited, setIsNameVisited] = useState(false)
@@ -45,10 +46,10 @@ export function AutomationDraftComposer(props: DraftComposerProps) {
   useEffect(() => nameField.current?.focus(), [saveError])
 
   const change = (patch: Partial<DraftForm>) => setForm((current) => ({ ...current, ...patch }))
-  const errors = checkDraft(form, request, existingIds)
+  const errors = checkDraft(form, request, existing)
   const isValid = Object.values(errors).every((error) => error === undefined)
   const nameError = isNameVisited && errors.name
-  const newId = request.mode === 'create' && !errors.name && draftId(form, request)
+  const newId = request.mode === 'create' && !errors.name && draftId(form, request, existing)
   const schedule = scheduleText(form.schedule)
   const parsed = describeDraftSchedule(schedule, new Date())
   const persona = findPersonaById(form.agent)

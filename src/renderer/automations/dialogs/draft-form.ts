@@ -1,4 +1,3 @@
-import { slugifyAutomationId } from '../../../shared/automations/ids.ts'
 import {
   type AutomationOwner,
   MAX_AUTOMATION_NAME_LENGTH,
@@ -10,6 +9,7 @@ import {
 import { mergeTexts } from '../../../shared/text-difference.ts'
 import { kelvoOS } from '../../bridge.ts'
 import type { DraftRequest } from '../state/monitor-state.ts'
+import { type KnownDraft, newDraftId } from './new-draft-id.ts'
 import { intervalProblem, openSchedule, type ScheduleForm, scheduleText } from './schedule-form.ts'
 
 export interface DraftForm {
@@ -38,18 +38,22 @@ interface DraftErrors {
 }
 
 /** The id never follows the name of a draft that has one already. */
-export function draftId({ name }: DraftForm, { mode, seed }: DraftRequest): string {
-  return mode === 'edit' ? (seed.id ?? '') : slugifyAutomationId(name)
+export function draftId(
+  { name }: DraftForm,
+  { mode, seed }: DraftRequest,
+  existing: readonly KnownDraft[],
+): string {
+  return mode === 'edit' ? (seed.id ?? '') : newDraftId(name, existing)
 }
 
 export function checkDraft(
   form: DraftForm,
   request: DraftRequest,
-  existingIds: readonly string[],
+  existing: readonly KnownDraft[],
 ): DraftErrors {
   const schedule = scheduleText(form.schedule).trim()
   return {
-    name: checkName(form, request, existingIds),
+    name: checkName(form, request, existing),
     schedule:
       schedule === ''
         ? 'Pick a schedule.'
@@ -63,17 +67,17 @@ export function checkDraft(
 function checkName(
   form: DraftForm,
   request: DraftRequest,
-  existingIds: readonly string[],
+  existing: readonly KnownDraft[],
 ): string | undefined {
   const name = form.name.trim()
-  const id = draftId(form, request)
+  const id = draftId(form, request, existing)
   if (name === '') return 'Name is required.'
   if (name.length > MAX_AUTOMATION_NAME_LENGTH) {
     return tooLong('Name', name, MAX_AUTOMATION_NAME_LENGTH)
   }
   if (request.mode === 'edit') return undefined
   if (id === '') return 'Name needs at least one letter or number to form a valid id.'
-  return existingIds.includes(id) ? takenId(id) : undefined
+  return existing.some((draft) => draft.id === id) ? takenId(id) : undefined
 }
 
 function tooLong(field: string, text: string, most: number): string | undefined {
@@ -92,22 +96,23 @@ export async function saveDraft(
   request: DraftRequest,
   folderId: string,
 ): Promise<WorkspaceAutomation> {
-  const own = draftOf(form, request)
   // Agents and other windows write drafts too, and the list may be old or may never have been read.
   const list = await kelvoOS.listAutomations(folderId)
   if (!list.ok) throw new Error(list.error || 'Save failed.')
-  const stored = list.automations.find((draft) => draft.id === own.id)
-  if (stored && request.mode === 'create') throw new Error(takenId(own.id))
-  const opened = draftOf(openDraftForm(request), request)
+  const id = draftId(form, request, list.automations)
+  const own = draftOf(form, request, id)
+  const stored = list.automations.find((draft) => draft.id === id)
+  if (stored && request.mode === 'create') throw new Error(takenId(id))
+  const opened = draftOf(openDraftForm(request), request, id)
   const draft = stored ? mergeDrafts(opened, stored, own) : own
   const answer = await kelvoOS.saveAutomation(draft, folderId)
   if (!answer.ok) throw new Error(answer.error || 'Save failed.')
   return answer.automation
 }
 
-function draftOf(form: DraftForm, request: DraftRequest): WorkspaceAutomation {
+function draftOf(form: DraftForm, request: DraftRequest, id: string): WorkspaceAutomation {
   return {
-    id: draftId(form, request),
+    id,
     name: form.name.trim(),
     enabled: request.seed.enabled ?? true,
     agent: form.agent,

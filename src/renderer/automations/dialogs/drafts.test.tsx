@@ -14,6 +14,7 @@ import {
   type WorkspaceAutomationDrafts,
 } from '../state/use-drafts.ts'
 import { checkDraft, openDraftForm, saveDraft } from './draft-form.ts'
+import { newDraftId } from './new-draft-id.ts'
 
 const os = vi.hoisted(() => ({
   listAutomations: vi.fn(),
@@ -122,7 +123,24 @@ test.each([
   ['a'.repeat(201), 'Name must be 200 characters or fewer.'],
   [` ${'a'.repeat(200)} `, undefined],
 ])('the name %j of a new draft', (name, error) => {
-  expect(checkDraft(form(name), CREATE, ['brief']).name).toBe(error)
+  expect(checkDraft(form(name), CREATE, [DRAFT]).name).toBe(error)
+})
+
+test.each([
+  ['請求書を送る', 'automation-2'],
+  ['日次レポート', 'automation'],
+  ['Automation', 'automation-2'],
+  ['Rechnungen Möller', 'rechnungen-m-ller-2'],
+  ['Rechnungen Mu\u0308ller!', 'rechnungen-m-ller'],
+  ['Öl', 'l'],
+])('the name "%s" beside those of other scripts gives the id %s', (name, id) => {
+  const drafts = [
+    { id: 'automation', name: '日次レポート' },
+    { id: 'rechnungen-m-ller', name: 'Rechnungen Müller' },
+  ]
+  expect(newDraftId(name, drafts)).toBe(id)
+  const isTaken = drafts.some((draft) => draft.id === id)
+  expect(checkDraft(form(name), CREATE, drafts).name !== undefined).toBe(isTaken)
 })
 
 test('a new draft never takes the place of another, and keeps the words it came with', async () => {
