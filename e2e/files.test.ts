@@ -56,6 +56,42 @@ test('an edit is saved with its line endings and committed to the Core', async (
   await closeFile()
 })
 
+/** Whether the end of a text stands left of its beginning. */
+function runsLeftwards(element: Element): boolean {
+  const range = document.createRange()
+  const letters = document.createTreeWalker(element, NodeFilter.SHOW_TEXT).nextNode() as Text
+  const leftOf = (start: number) => {
+    range.setStart(letters, start)
+    range.setEnd(letters, start + 1)
+    return range.getBoundingClientRect().left
+  }
+  return leftOf(letters.length - 1) < leftOf(0)
+}
+
+test('Hebrew is undone, saved and read like English', async () => {
+  const press = async (key: string, code: string, windowsVirtualKeyCode: number) => {
+    const details = { key, code, windowsVirtualKeyCode, modifiers: 2 }
+    const session = await page.context().newCDPSession(page)
+    for (const type of ['rawKeyDown', 'keyUp'] as const)
+      await session.send('Input.dispatchKeyEvent', { ...details, type })
+    await session.detach()
+  }
+  await writeAtEnd('\n')
+  await page.keyboard.insertText('שלום עולם.')
+  // Moving about ends what is undone at once.
+  await page.keyboard.press('Control+Home')
+  await page.keyboard.press('Control+End')
+  await page.keyboard.insertText('!')
+  await press('ז', 'KeyZ', 90)
+  await press('ד', 'KeyS', 83)
+  await expect.poll(() => readFileSync(file, 'utf8')).toBe('one\r\ntwo\r\n\r\nשלום עולם.')
+  const line = page.locator('.cm-line', { hasText: 'שלום' })
+  expect(await line.evaluate(runsLeftwards)).toBe(true)
+  await page.getByRole('button', { name: 'Preview' }).click()
+  expect(await page.locator('p', { hasText: 'שלום' }).evaluate(runsLeftwards)).toBe(true)
+  await closeFile()
+})
+
 test('a save never replaces what another writer saved meanwhile, unless told to', async () => {
   await writeAtEnd('mine')
   writeFileSync(file, 'theirs\n')

@@ -9,6 +9,8 @@ export const CODE_EDITOR_THEME = EditorView.theme(
       lineHeight: '1.6',
     },
     '.cm-content': { padding: '12px 0' },
+    '.cm-line': { paddingRight: '12px' },
+    '.cm-line, .cm-line *': { unicodeBidi: 'normal' },
     '.cm-gutters': {
       backgroundColor: 'transparent',
       borderRight: '1px solid var(--border-subtle)',

@@ -35,6 +35,7 @@ import { difference } from '../../shared/text-difference.ts'
 import type { TextPlace } from '../workbench/dock.ts'
 import { CODE_HIGHLIGHTING, EDITOR_PARTS_THEME } from './code-colours.ts'
 import { CODE_EDITOR_THEME } from './code-editor-theme.ts'
+import { LINES_IN_OWN_DIRECTION } from './line-direction.ts'
 import { type LineEnding, lineEndingOf } from './line-endings.ts'
 
 /** Completions read the whole text at each key: in a long one they come only when asked for. */
@@ -87,6 +88,7 @@ export function createCodeEditor(
   const lineBreaks = new Compartment()
   const label = new Compartment()
   const placeMark = new Compartment()
+  const direction = new Compartment()
   let ending = lineEndingOf(content)
   let text = content
   let wantedLanguage: LanguageDescription | null = null
@@ -120,6 +122,7 @@ export function createCodeEditor(
       language.of([]),
       label.of([]),
       placeMark.of([]),
+      direction.of([]),
       syntaxHighlighting(CODE_HIGHLIGHTING),
       CODE_EDITOR_THEME,
       EDITOR_PARTS_THEME,
@@ -160,6 +163,8 @@ export function createCodeEditor(
       view.dispatch({ effects: label.reconfigure(attributes) })
       const wanted = codeLanguageForFile(name)
       wantedLanguage = wanted
+      const isProse = !wanted || wanted.name === 'Markdown'
+      view.dispatch({ effects: direction.reconfigure(isProse ? LINES_IN_OWN_DIRECTION : []) })
       const support = wanted ? await wanted.load().catch(() => []) : []
       if (wantedLanguage === wanted) view.dispatch({ effects: language.reconfigure(support) })
     },

@@ -58,6 +58,9 @@ export function markdownElements(text: string): DocumentFragment {
   if (!elements) return document.createDocumentFragment()
   for (const block of elements.querySelectorAll('pre')) block.classList.add('md-code')
   for (const list of elements.querySelectorAll('ul, ol')) list.classList.add('md-list')
+  // The bullets stand where their lines begin.
+  for (const block of elements.querySelectorAll<HTMLElement>('ul, ol, blockquote, table'))
+    block.dir = 'auto'
   for (const area of elements.querySelectorAll('pre, table')) area.setAttribute('tabindex', '0')
   return elements
 }

@@ -66,7 +66,7 @@ export function TaskSuggestionsSection(props: TaskSuggestionsSectionProps) {
       ))}
       {receipts.map(({ id, title }) => (
         <p key={id} className={styles.receipt}>
-          ✓ {title} — added → in queue
+          ✓ <bdi>{title}</bdi> — added → in queue
         </p>
       ))}
       {hidden.length > 0 && (
@@ -132,7 +132,7 @@ function SuggestionRow({ suggestion, onAccept, onDismiss, onSnooze }: Suggestion
     >
       <strong>{title}</strong>
       <small>
-        {owner} · {project}
+        {owner} · <bdi>{project}</bdi>
         {due && ` · due ${dueDayLabel(due)}`}
       </small>
       <p>{detail}</p>

@@ -89,7 +89,12 @@ export const AlertRow = memo(function AlertRow(props: AlertRowProps) {
         ) : (
           alert.owner
         )}
-        {body && ` - ${body}`}
+        {body && (
+          <>
+            {' '}
+            - <bdi>{body}</bdi>
+          </>
+        )}
       </p>
       {progress.failure && (
         <p role="alert" className={styles.failure}>
