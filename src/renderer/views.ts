@@ -68,6 +68,7 @@ export const VIEWS: readonly View[] = [
     id: 'dashboard',
     label: 'Dashboard',
     icon: 'dashboard',
+    isOfCore: true,
     load: async () => (await import('./operations/DashboardPage.tsx')).DashboardPage,
   },
   {
@@ -86,18 +87,21 @@ export const VIEWS: readonly View[] = [
     id: 'branches',
     label: 'Branches',
     icon: 'branches',
+    isOfCore: true,
     load: async () => (await import('./operations/BranchFlowPage.tsx')).BranchFlowPage,
   },
   {
     id: 'files',
     label: 'Files',
     icon: 'files',
+    isOfCore: true,
     load: async () => (await import('./files/FilesReportsPage.tsx')).FilesReportsPage,
   },
   {
     id: 'cleanup',
     label: 'Cleanup',
     icon: 'cleanup',
+    isOfCore: true,
     load: async () => (await import('./files/CleanupPlannerPage.tsx')).CleanupPlannerPage,
   },
   {
@@ -110,6 +114,7 @@ export const VIEWS: readonly View[] = [
     id: 'runs',
     label: 'Automation Runs',
     icon: 'automations',
+    isOfCore: true,
     load: async () => (await import('./runner/AutomationRunsPage.tsx')).AutomationRunsPage,
   },
   {
@@ -122,6 +127,7 @@ export const VIEWS: readonly View[] = [
     id: 'skills',
     label: 'Skills',
     icon: 'agents',
+    isOfCore: true,
     load: async () => (await import('./agents/skills/SkillGovernancePage.tsx')).SkillGovernancePage,
   },
   {

@@ -2,6 +2,7 @@ import type { BoardroomFeedRow } from '../../shared/boardroom/types.ts'
 import { cutText } from '../../shared/cut-text.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { readRegistry, registeredAgents } from '../agents/registry.ts'
+import { requireCore } from '../application/resolve-core.ts'
 import { buildBoardroom } from '../engine/boardroom.ts'
 import { computeEnginePayload } from '../operations/engine-payload.ts'
 import { listSessionMetas } from '../terminals/transcript-files.ts'
@@ -19,6 +20,7 @@ export function readTeamFiles(coreRoot: string): TeamFiles {
     agents: attempt(() => ({ rows: registeredAgents(readRegistry(coreRoot)) }), { rows: [] }),
     boardroom: attempt(
       () => {
+        requireCore(coreRoot)
         const { counts, feed } = buildBoardroom(coreRoot)
         return { counts, posts: feed.slice(0, RECENT).map(shortPost) }
       },

@@ -97,7 +97,7 @@ it('tells every alert, the worst first, and each once', () => {
   ])
 })
 
-it('reads what it can of a damaged Core', () => {
+it('reads what it can of a damaged Core, and says when there is none', () => {
   const post = { agent: 'lumo', title: ['x'], body: 'b'.repeat(1_000_000) }
   const core = temporaryFolder({
     'agents/registry.json': '{"agents": [7, {"name": "Nib", "status": 1}, {}',
@@ -115,6 +115,12 @@ it('reads what it can of a damaged Core', () => {
   expect(status).toMatchObject({ agents: 'unavailable', boardroom: 'ok' })
   expect(errors.agents).toBe(files.agents.error)
   expect(alerts).toMatchObject([{ owner: 'lumo', title: 'New boardroom post' }])
+
+  const away = readTeamFiles(`${core}-away`)
+  expect(away.boardroom).toMatchObject({
+    counts: { feed: 0 },
+    error: expect.stringContaining("The Core isn't there"),
+  })
 })
 
 it('reads the signals of the Core once for a run of changes', async () => {

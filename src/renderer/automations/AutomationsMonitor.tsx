@@ -2,6 +2,7 @@ import { type KeyboardEvent, useRef } from 'react'
 import { meantKey } from '../../shared/application/meant-key.ts'
 import { Toasts } from '../workbench/Toasts.tsx'
 import styles from './AutomationsMonitor.module.css'
+import { DraftsAloneView } from './DraftsAloneView.tsx'
 import { EmptyView } from './EmptyView.tsx'
 import { LoadingView } from './LoadingView.tsx'
 import { MonitorDialogs } from './MonitorDialogs.tsx'
@@ -16,7 +17,7 @@ export function AutomationsMonitor(sources: MonitorSources) {
   const root = useRef<HTMLElement>(null)
   const { monitor, now } = useMonitor(root, sources)
   const { actions } = monitor
-  const { snapshot, drafts, registry } = now
+  const { snapshot, isCoreAway, drafts, registry } = now
   const isRegistryKnown = snapshot.schedule.total > 0 || registry?.found === true
 
   function onKeyDown(event: KeyboardEvent): void {
@@ -34,7 +35,9 @@ export function AutomationsMonitor(sources: MonitorSources) {
     <MonitorContext value={monitor}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: shortcuts of everything inside. */}
       <section ref={root} className={styles.monitor} onKeyDown={onKeyDown}>
-        {snapshot.schedule.total + drafts.items.length > 0 ? (
+        {isCoreAway ? (
+          <DraftsAloneView now={now} />
+        ) : snapshot.schedule.total + drafts.items.length > 0 ? (
           <PopulatedView now={now} fetchedAt={sources.fetchedAt} />
         ) : drafts.loaded ? (
           <EmptyView now={now} />

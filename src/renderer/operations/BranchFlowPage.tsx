@@ -2,20 +2,16 @@ import { classNames } from '../widgets/class-names.ts'
 import { Note } from '../widgets/Note.tsx'
 import { Page } from '../widgets/Page.tsx'
 import { TitledPanel } from '../widgets/TitledPanel.tsx'
-import { useIsCoreAway } from '../workbench/core-connection.ts'
 import { useWorkbench } from '../workbench/dock-context.ts'
 import styles from './BranchFlowPage.module.css'
 import { readBranchFlow } from './branch-flow.ts'
 import { CommandButton } from './CommandButton.tsx'
 import { CommandResult } from './CommandResult.tsx'
-import { CoreIsAway } from './CoreIsAway.tsx'
 
 export function BranchFlowPage() {
   const shown = useWorkbench(({ snapshot }) => snapshot?.branches)
   const coreRoot = useWorkbench(({ snapshot }) => snapshot?.repo.root)
-  const isCoreAway = useIsCoreAway()
   if (!shown) return null
-  if (isCoreAway) return <CoreIsAway />
   if (shown.repository !== 'readable') {
     return (
       <Page className="stack">

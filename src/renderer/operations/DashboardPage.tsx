@@ -3,19 +3,15 @@ import { MetricTile } from '../widgets/MetricTile.tsx'
 import { Page } from '../widgets/Page.tsx'
 import { TitledItemList } from '../widgets/TitledItemList.tsx'
 import { TitledPanel } from '../widgets/TitledPanel.tsx'
-import { useIsCoreAway } from '../workbench/core-connection.ts'
 import { useWorkbench } from '../workbench/dock-context.ts'
 import { CommandButton } from './CommandButton.tsx'
 import { CommandResult } from './CommandResult.tsx'
-import { CoreIsAway } from './CoreIsAway.tsx'
 import styles from './DashboardPage.module.css'
 import { readDashboard } from './dashboard-rows.ts'
 
 export function DashboardPage() {
   const shown = useWorkbench(({ snapshot }) => snapshot && readDashboard(snapshot))
-  const isCoreAway = useIsCoreAway()
   if (!shown) return null
-  if (isCoreAway) return <CoreIsAway />
   const { branch, workingTree, automations, critical, systems, issues, moreIssues, freshness } =
     shown
   return (

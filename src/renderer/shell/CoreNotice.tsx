@@ -1,12 +1,13 @@
 import { kelvoOS } from '../bridge.ts'
 import { classNames } from '../widgets/class-names.ts'
 import { lastPathSegments } from '../widgets/paths.ts'
-import { useCoreConnection } from '../workbench/core-connection.ts'
+import { useCoreConnection, useRefreshOnReturn } from '../workbench/core-connection.ts'
 import styles from './WorkbenchWindow.module.css'
 
 /** Above every screen: without the Core, agents and history seem lost, and all the rest healthy. */
 export function CoreNotice() {
   const { value: core } = useCoreConnection()
+  useRefreshOnReturn()
   if (!core) return null
   const { coreRoot, missingRoot, nextRoot, source } = core
   if (missingRoot) {

@@ -5,6 +5,7 @@ import { Button } from '../widgets/Button.tsx'
 import { formatRelativeAge } from '../widgets/formatters.ts'
 import { TitledPanel } from '../widgets/TitledPanel.tsx'
 import { openBoardroom } from '../workbench/chat-hand-off.ts'
+import { useIsCoreAway } from '../workbench/core-connection.ts'
 import styles from './BoardroomActivity.module.css'
 import { NothingHere } from './NothingHere.tsx'
 import { useTeamScreen } from './screen/team-context.ts'
@@ -16,6 +17,7 @@ interface BoardroomActivityProps {
 export const BoardroomActivity = memo(function BoardroomActivity(props: BoardroomActivityProps) {
   const { posts } = props
   const { onNavigate, openHelp } = useTeamScreen()
+  const isCoreAway = useIsCoreAway()
   const [peek, setPeek] = useState('')
   return (
     <TitledPanel
@@ -24,7 +26,7 @@ export const BoardroomActivity = memo(function BoardroomActivity(props: Boardroo
     >
       {posts.length === 0 && (
         <NothingHere>
-          No boardroom posts in the connected Core yet.
+          {isCoreAway ? 'No news of your Core.' : 'No boardroom posts in the connected Core yet.'}
           <Button onClick={() => openBoardroom(onNavigate)}>Open Boardroom</Button>
           <Button look="quiet" onClick={() => openHelp('dataflow')}>
             How data flows

@@ -2,6 +2,7 @@ import { BOARDROOM_POSTS_READ } from '../../shared/boardroom/types.ts'
 import { TEAM_LANES } from '../../shared/team/lanes.ts'
 import type { TeamState } from '../../shared/team/types.ts'
 import { openBoardroom } from '../workbench/chat-hand-off.ts'
+import { useIsCoreAway } from '../workbench/core-connection.ts'
 import { TEAM_LANE_INFO, TEAM_STALE_RULE } from './lane-words.ts'
 import styles from './Summary.module.css'
 import { useTeamScreen } from './screen/team-context.ts'
@@ -15,11 +16,12 @@ interface SummaryProps {
 
 export function Summary({ team, humans, onAlerts }: SummaryProps) {
   const { onNavigate, openDrawer } = useTeamScreen()
+  const isCoreAway = useIsCoreAway()
   const summary = team?.summary
   const { alerts = 0, missed = 0, blocked = 0, openTasks = 0, today = 0 } = summary ?? {}
   const { activeAgents = 0, boardroomFeed = 0, boardroomDebates = 0 } = summary ?? {}
   // Systems and decisions raise alerts too, and those are not clear.
-  const clear = alerts > 0 ? 'work is clear' : 'clear'
+  const clear = alerts > 0 || isCoreAway ? 'work is clear' : 'clear'
   const cards = [
     {
       label: 'Alerts',
@@ -47,8 +49,10 @@ export function Summary({ team, humans, onAlerts }: SummaryProps) {
     },
     {
       label: 'Boardroom',
-      value: boardroomFeed < BOARDROOM_POSTS_READ ? boardroomFeed : `${boardroomFeed}+`,
-      more: `${boardroomDebates} debates`,
+      value: isCoreAway
+        ? '–'
+        : `${boardroomFeed}${boardroomFeed < BOARDROOM_POSTS_READ ? '' : '+'}`,
+      more: isCoreAway ? 'no news of your Core' : `${boardroomDebates} debates`,
       tip: 'Boardroom feed and debates mirrored from the connected Core.',
       leadsTo: 'open the Boardroom',
       press: () => openBoardroom(onNavigate),

@@ -1,5 +1,6 @@
+import { useEffect, useRef } from 'react'
 import { kelvoOS } from '../bridge.ts'
-import { useRequest } from './use-request.ts'
+import { refreshAllRequests, useRequest } from './use-request.ts'
 
 /** Drives are unplugged, and folders renamed, while the app runs. */
 const LOOK_EVERY_MS = 5000
@@ -14,4 +15,14 @@ export function useIsCoreAway(): boolean {
   const { value: core } = useCoreConnection()
   if (!core) return false
   return core.missingRoot === core.coreRoot || core.source === 'local-fallback'
+}
+
+/** Whatever failed while the Core was away, or was answered without it, is asked for anew. */
+export function useRefreshOnReturn(): void {
+  const isCoreAway = useIsCoreAway()
+  const wasCoreAway = useRef(isCoreAway)
+  useEffect(() => {
+    if (wasCoreAway.current && !isCoreAway) void refreshAllRequests()
+    wasCoreAway.current = isCoreAway
+  }, [isCoreAway])
 }

@@ -97,6 +97,10 @@ export function refreshRequest(key: Key | null): Promise<unknown> {
   return mutate(key)
 }
 
+export function refreshAllRequests(): Promise<unknown> {
+  return mutate(() => true)
+}
+
 function unwrap<Answer>(answer: Answer): Exclude<Answer, Failed> {
   const { ok, error } = (answer ?? {}) as Partial<Failed>
   if (ok === false) throw new Error(error || 'unavailable')

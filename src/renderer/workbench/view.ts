@@ -19,5 +19,7 @@ export interface View {
   icon: ShellIconName
   /** Only the views of the top bar have one. */
   description?: string
+  /** All that it shows is the Core's: while that is away, it says so instead. */
+  isOfCore?: true
   load: () => Promise<ComponentType<ScreenProps>>
 }

@@ -10,6 +10,8 @@ import type { WorkspaceAutomationDrafts } from './use-drafts.ts'
 /** What the monitor shows right now. */
 export interface MonitorNow {
   snapshot: MonitorSnapshot
+  /** Its jobs are left out then: nothing is known of them. */
+  isCoreAway: boolean
   drafts: WorkspaceAutomationDrafts
   /** What the Core's registry looks like; null while it isn't looked at. */
   registry: RegistryProbe | null

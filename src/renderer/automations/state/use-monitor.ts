@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
+import { useIsCoreAway } from '../../workbench/core-connection.ts'
 import { useWorkspaceDock } from '../../workbench/dock-context.ts'
 import { useStore } from '../../workbench/store.ts'
 import type { Toaster } from '../../workbench/toaster.ts'
@@ -50,7 +51,8 @@ export function useMonitor(root: RefObject<HTMLElement | null>, sources: Monitor
   const pins = useStore(storedPins)
   const acks = useStore(storedAcks)
   const clock = useNow(CLOCK_MS)
-  const core = useMemo(() => collectCoreJobs(snapshot), [snapshot])
+  const isCoreAway = useIsCoreAway()
+  const core = useMemo(() => collectCoreJobs(isCoreAway ? null : snapshot), [snapshot, isCoreAway])
   const times = useMemo(() => followClock(core, clock), [core, clock])
   const rows = useMemo(
     () => [...core.rows, ...buildDraftAutomationRows(drafts.items)],
@@ -61,7 +63,7 @@ export function useMonitor(root: RefObject<HTMLElement | null>, sources: Monitor
     [rows, times, search, pins, acks],
   )
   const registry = useRegistryProbe(snapshot)
-  const now: MonitorNow = { snapshot, drafts, registry, core, rows, times, list }
+  const now: MonitorNow = { snapshot, isCoreAway, drafts, registry, core, rows, times, list }
   latest.current = now
 
   const { total } = snapshot.schedule
@@ -70,8 +72,8 @@ export function useMonitor(root: RefObject<HTMLElement | null>, sources: Monitor
     const isFiltering = core.rows.some(({ id }) => id === runsFilter?.rowId)
     store.set({ runsFilter: isFiltering ? runsFilter : null })
     storedAcks.change((acks) => pruneAcks(acks, core.rows))
-    actions.greet(total, rows.length)
-  }, [store, actions, total, core, rows])
+    if (!isCoreAway) actions.greet(total, rows.length)
+  }, [store, actions, isCoreAway, total, core, rows])
   useRegistryChanges(refreshSnapshot)
   useStaleOnFocus(refreshSnapshot, fetchedAt)
   return { monitor, now }

@@ -7,6 +7,7 @@ import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { Note } from '../../widgets/Note.tsx'
 import { Page } from '../../widgets/Page.tsx'
 import { TitledPanel } from '../../widgets/TitledPanel.tsx'
+import { useIsCoreAway } from '../../workbench/core-connection.ts'
 import { useRequest } from '../../workbench/use-request.ts'
 import { CulpritList } from './CulpritList.tsx'
 import styles from './Health.module.css'
@@ -23,6 +24,7 @@ const POLLING = { every: HEALTH_POLL_MS, freshFor: 1000 }
 export function SystemHealthPage() {
   const host = useRequest('host-load', takeHostSnapshot, POLLING)
   const monitor = useRequest('monitor-status', kelvoOS.getMonitorStatus, POLLING)
+  const isCoreAway = useIsCoreAway()
   const record = host.value ?? EMPTY_HOST_LOAD
   const error = host.error?.message ?? record.error
   const verdict = summarizeHostLoad(record)
@@ -64,7 +66,10 @@ export function SystemHealthPage() {
         <CulpritList record={record} />
       </TitledPanel>
       <TitledPanel title="Always-on watchdogs">
-        <WatchdogList report={monitor.value} error={monitor.error?.message} />
+        <WatchdogList
+          report={monitor.value}
+          error={isCoreAway ? 'your Core can’t be reached' : monitor.error?.message}
+        />
       </TitledPanel>
       <div className={styles.columns}>
         <ProcessTable

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { tasksDateKey } from '../../../shared/tasks/pacific-dates.ts'
 import { kelvoOS } from '../../bridge.ts'
+import { useIsCoreAway } from '../../workbench/core-connection.ts'
 import { useWorkbench } from '../../workbench/dock-context.ts'
 import { useStore } from '../../workbench/store.ts'
 import type { Say } from '../../workbench/toaster.ts'
@@ -21,7 +22,10 @@ const UNDO_MS = 6000
 
 /** Problems of the Core as candidates for tasks, and what the operator decides about them. */
 export function useTriage({ tasks, load, addTask }: TaskQueue, announce: Say) {
-  const suggestions = useWorkbench(({ snapshot }) => triageSuggestions(snapshot, tasksDateKey()))
+  const isCoreAway = useIsCoreAway()
+  const suggestions = useWorkbench(({ snapshot }) =>
+    triageSuggestions(isCoreAway ? null : snapshot, tasksDateKey()),
+  )
   const states = useStore(storedTriage)
   const [receipts, setReceipts] = useState<readonly { id: string; title: string }[]>([])
   const sorted = useMemo(

@@ -4,6 +4,7 @@ import { useRowFocus } from '../../tasks/queue/use-row-focus.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { useStableActions } from '../../widgets/stable-actions.ts'
 import { TitledPanel } from '../../widgets/TitledPanel.tsx'
+import { useIsCoreAway } from '../../workbench/core-connection.ts'
 import { useStore } from '../../workbench/store.ts'
 import { useNow } from '../../workbench/use-now.ts'
 import { buildTeamAlertChatBrief } from '../chat/brief.ts'
@@ -46,6 +47,7 @@ export const AlertsSection = memo(function AlertsSection(props: AlertsSectionPro
   const snoozes = useStore(storedSnoozes)
   const converted = useStore(storedConverted)
   const now = useNow(MINUTE_MS)
+  const isCoreAway = useIsCoreAway()
   const list = useRef<HTMLDivElement>(null)
   const active: TeamAlert[] = []
   const snoozed: SnoozedAlert[] = []
@@ -100,7 +102,9 @@ export const AlertsSection = memo(function AlertsSection(props: AlertsSectionPro
       )}
       {active.length === 0 && (
         <NothingHere>
-          No missed, blocked, stale, or queued decision alerts.
+          {isCoreAway
+            ? 'No missed, blocked or stale tasks, and no news of your Core.'
+            : 'No missed, blocked, stale, or queued decision alerts.'}
           <Button look="quiet" onClick={() => openHelp('alerts')}>
             What raises one?
           </Button>
