@@ -127,8 +127,9 @@ export function createWorkspaceWatchers({
     if (!isActive()) return
     const before = watchers.size
     refreshWorkspaceFileWatchers()
-    if (watchers.size !== before) placesChanged()
     const isMissing = folders().some(({ path }) => !existsSync(path))
+    // Where another folder has taken a place, none is missing, and none is watched anew.
+    if (watchers.size !== before || !isMissing) placesChanged()
     if (isMissing) cancelRetry = clock.after(VANISHED_RETRY_MS, retryVanished)
   }
 

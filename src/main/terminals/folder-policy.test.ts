@@ -67,6 +67,18 @@ test('a folder changes only in what a page may set, and outlives the app', async
   })
 })
 
+test('policies go along with a folder that moves, and with no other', () => {
+  const folders = { '/a': { cloud: true }, '/a/b': { cloud: false }, '/ab': { cloud: true } }
+  const policies = storeWith(JSON.stringify({ folders }))
+  policies.followMove({ from: '/a', to: '/c/d' })
+  expect(stored().folders).toEqual({
+    '/c/d': { cloud: true },
+    '/c/d/b': { cloud: false },
+    '/ab': { cloud: true },
+  })
+  expect(policies.get('/a').cloud).toBe(false)
+})
+
 test('a damaged file is kept, and one that cannot be read is left alone', () => {
   const damaged = storeWith('{"version": 1, "folders": {"/work": {"clo')
   expect(damaged.get('/work').cloud).toBe(false)

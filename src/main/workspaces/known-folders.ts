@@ -17,8 +17,6 @@ export type ConnectedWorkspace = WorkspaceRecord & {
   path: string
   /** Of the folder that the operator meant, whatever lies at the path by now. */
   mark?: string
-  /** It was the operator who named `path`. Else it was found beside another folder that has moved. */
-  isNamed?: boolean
 }
 
 export interface KnownFolders {

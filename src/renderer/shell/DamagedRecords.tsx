@@ -4,7 +4,7 @@ import { visibleSigns } from '../../shared/visible-signs.ts'
 import { kelvoOS } from '../bridge.ts'
 import { classNames } from '../widgets/class-names.ts'
 import { copyTextToClipboard } from '../widgets/copy-text.ts'
-import { lastPathSegments } from '../widgets/paths.ts'
+import { lastPathSegments, parentFolderPath } from '../widgets/paths.ts'
 import { useRequest } from '../workbench/use-request.ts'
 import styles from './WorkbenchWindow.module.css'
 
@@ -13,33 +13,45 @@ export function DamagedRecords() {
   const { value: records = [], refresh } = useRequest('damaged-records', kelvoOS.listDamagedRecords)
   const [dismissed, setDismissed] = useState<readonly string[]>([])
   useEffect(() => kelvoOS.onRecordDamaged(() => void refresh()), [refresh])
-  return records
-    .filter(({ file }) => !dismissed.includes(file))
-    .map(({ key, file }) => (
-      <div key={file} role="alert" className={classNames(styles.banner, styles.warning)}>
-        <span>
-          <strong>{nameRecord(key)} can’t be read.</strong> The damaged file is kept as{' '}
-          <code>{visibleSigns(file)}</code>.
-        </span>
-        <span>
-          <button type="button" onClick={() => void copyTextToClipboard(file)}>
-            Copy path
-          </button>
-          <button type="button" onClick={() => setDismissed([...dismissed, file])}>
-            Dismiss
-          </button>
-        </span>
+  const shown = records.filter(({ file }) => !dismissed.includes(file))
+  const files = shown.map(({ file }) => file)
+  if (!files[0]) return null
+  const names = [...new Set(shown.map(({ key }) => nameRecord(key)))]
+  return (
+    <div role="alert" className={classNames(styles.banner, styles.warning)}>
+      <span>
+        <strong>Orrelin OS can’t read {new Intl.ListFormat('en').format(names)}.</strong>{' '}
+        {files.length === 1 ? (
+          <>
+            The damaged file is kept as <code>{visibleSigns(files[0])}</code>.
+          </>
+        ) : (
+          <>
+            The damaged files are kept in <code>{visibleSigns(parentFolderPath(files[0]))}</code>,
+            with “.corrupt” in their names.
+          </>
+        )}
+      </span>
+      <div className={styles.choices}>
+        <button type="button" onClick={() => void copyTextToClipboard(files.join('\n'))}>
+          {files.length === 1 ? 'Copy path' : 'Copy paths'}
+        </button>
+        <button type="button" onClick={() => setDismissed([...dismissed, ...files])}>
+          Dismiss
+        </button>
       </div>
-    ))
+    </div>
+  )
 }
 
+/** Several may have the same name. */
 function nameRecord(key: string | null): string {
-  if (key === null) return 'Something that Orrelin OS remembered for you'
+  if (key === null) return 'something that it kept for you'
   if (isUnsavedEdit(key)) {
-    return `Your unsaved text of ${visibleSigns(lastPathSegments(key.slice(UNSAVED_EDITS.length)))}`
+    return `your unsaved text of ${visibleSigns(lastPathSegments(key.slice(UNSAVED_EDITS.length)))}`
   }
-  if (isConversation(key)) return 'A chat'
-  if (key.includes('mail.drafts')) return 'Your mail drafts'
-  if (key.includes('layout')) return 'The arrangement of your tabs'
-  return 'One of your choices'
+  if (isConversation(key)) return 'a chat'
+  if (key.includes('mail.drafts')) return 'your mail drafts'
+  if (key.includes('layout')) return 'the arrangement of your tabs'
+  return 'some of your choices'
 }

@@ -48,17 +48,18 @@ export function FileDrawer({ workbench }: { workbench: Workbench }) {
         ) : (
           <div className={styles.loading}>
             <h2>Explorer</h2>
-            <p>{problem || 'Loading workspace…'}</p>
-            {problem && folder.state === 'missing' && (
+            {problem && folder.state === 'missing' ? (
               <>
+                <p>There is nothing at {visibleSigns(folder.path)}.</p>
                 <p>
-                  There is nothing at {visibleSigns(folder.path)}. Put the folder back, or show
-                  where it is now: its chats and unsaved text go along.
+                  Put the folder back, or show where it is now: its chats and unsaved text go along.
                 </p>
                 <Button onClick={() => void workbench.workspaces.locate(folder.id)}>
                   Find folder…
                 </Button>
               </>
+            ) : (
+              <p>{problem || 'Loading workspace…'}</p>
             )}
           </div>
         )}

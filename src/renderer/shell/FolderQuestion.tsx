@@ -70,13 +70,17 @@ function FolderQuestion({ workbench, folder, unsure }: FolderQuestionProps) {
         <dt>The same</dt>
         <dd>It keeps its chats, unsaved text and permissions.</dd>
         <dt>Another folder</dt>
-        <dd>It begins anew. What belongs to {name} waits until you connect that again.</dd>
+        <dd>
+          {folder.formerPath && !folder.isNamed
+            ? `It isn’t connected, and ${name} stays missing.`
+            : `It begins anew. What belongs to ${name} waits until you connect that again.`}
+        </dd>
       </dl>
       {error && <ErrorNote message={error} />}
       <DialogActions>
         {unsure.length > 1 && (
           <Button look="quiet" disabled={isBusy} onClick={() => void answer(unsure, true)}>
-            All {unsure.length} are the same
+            {unsure.length === 2 ? 'Both' : `All ${unsure.length}`} are the same
           </Button>
         )}
         <Button disabled={isBusy} onClick={() => void answer([folder], false)}>

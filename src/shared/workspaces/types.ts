@@ -21,6 +21,8 @@ export interface WorkspaceRecord {
   state?: 'missing' | 'unsure'
   /** Where it lay, as long as it is unsure whether the one at `path` is the same. */
   formerPath?: string
+  /** It was the operator who named `path`. Else it was found beside another folder that has moved. */
+  isNamed?: boolean
 }
 
 export interface WorkspaceRegistry {
