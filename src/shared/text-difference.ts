@@ -51,8 +51,8 @@ export function applyDifference(text: string, { from, to, insert }: TextDifferen
   return text.slice(0, from) + insert + text.slice(to)
 }
 
-/** A space, or the mark before it. */
-const WORD_END = /(\s|\p{P}+(?=\s|$))/u
+/** A space, or the marks before it. They are tried from their first alone. */
+const WORD_END = /(\s|(?<!\p{P})\p{P}+(?=\s|$))/u
 
 /** Characters. Comparing the words of a whole book takes seconds. */
 const MOST_BY_WORDS = 20_000

@@ -2,7 +2,11 @@ const NAME = '[\\w@.-]+'
 /** The longer of two that both fit comes first. */
 const EXTENSIONS =
   'md|jsonl|json|js|cjs|mjs|tsx|ts|sh|html|css|txt|png|jpg|jpeg|webp|mp4|csv|yml|yaml'
-const openableFilePattern = new RegExp(`${NAME}(?:/${NAME})*\\.(?:${EXTENSIONS})`, 'i')
+/** Tried from the start of a path alone: what fails there fails from every later place in it. */
+const openableFilePattern = new RegExp(
+  `(?<![\\w@.-]/?)${NAME}(?:/${NAME})*\\.(?:${EXTENSIONS})`,
+  'i',
+)
 
 /** The first file that a row of the info panel speaks of. */
 export function openablePath(text: string): string | null {

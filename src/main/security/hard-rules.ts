@@ -1,6 +1,6 @@
 /** The bullets below the canon's heading "Hard rules", without their Markdown marks. */
 export function readHardRules(canon: string): string[] {
-  const heading = /##[ \t]+Hard rules[^\n]*\n/i.exec(canon)
+  const heading = /##[ \t]+Hard rules[^\n]*(?:\n|$)/i.exec(canon)
   if (!heading) return []
   const rest = canon.slice(heading.index + heading[0].length)
   const end = rest.search(/^##[ \t]/m)

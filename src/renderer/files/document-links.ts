@@ -6,7 +6,7 @@ export function documentLink(href: string, folder: string): DocumentLink {
   if (href.startsWith('#')) return { kind: 'heading', slug: decoded(href.slice(1)) }
   // One letter before the colon is a Windows drive.
   if (/^(?:[a-z][a-z0-9+.-]+:|\/\/)/i.test(href)) return { kind: 'web', url: href }
-  return { kind: 'file', path: joined(folder, decoded(href.replace(/[?#].*$/, ''))) }
+  return { kind: 'file', path: joined(folder, decoded(href.replace(/[?#].*$/s, ''))) }
 }
 
 function decoded(text: string): string {

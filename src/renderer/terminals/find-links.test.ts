@@ -7,6 +7,7 @@ test.each([
   ['"file:///tmp/a b" ../up ./here', ['file:///tmp/a', '../up', './here']],
   ['src/ package.json 3.14 and/or', ['and/or']],
   [`${'x'.repeat(20_000)}`, []],
+  [`/${')'.repeat(100_000)}x`, [`/${')'.repeat(100_000)}x`]],
 ])('%.40s', (line, texts) => {
   const links = findTerminalLinks(line)
   expect(links.map((link) => link.text)).toEqual(texts)

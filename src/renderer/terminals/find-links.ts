@@ -20,7 +20,7 @@ const TERMINAL_LINK_PATTERN = new RegExp(
 
 function trimLinkCandidate(text: string, start: number): TerminalLink | null {
   const leading = text.match(/^["'`<([{]*/)![0].length
-  const trimmed = text.slice(leading).replace(/[>"'`.,;)\]}]+$/, '')
+  const trimmed = text.slice(leading).replace(/(?<![>"'`.,;)\]}])[>"'`.,;)\]}]+$/, '')
   if (trimmed.length < 2) return null
   return { text: trimmed, start: start + leading, end: start + leading + trimmed.length }
 }

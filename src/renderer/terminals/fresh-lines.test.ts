@@ -25,3 +25,8 @@ test('what the operator types is not repeated, what comes meanwhile is read out'
   expect(read(['Write it? (y/n) ye'], { isTyping: true })).toEqual([])
   expect(read(['Write it? (y/n) y', 'Paid.'], { isTyping: true })).toEqual(['Paid.'])
 })
+
+test('a line of frames and blanks alone costs no more than any other', () => {
+  const line = `a${' │'.repeat(50_000)}b`
+  expect(createLineReader()([line])).toEqual([line])
+})

@@ -1,6 +1,6 @@
 const SAYS_SOMETHING = /[\p{L}\p{N}]/u
-/** Frames that programs draw around their text. */
-const FRAME = /^[\s│┃|]+|[\s│┃|]+$/g
+/** Frames that programs draw around their text. Each run is tried once: a screen may hold nothing else. */
+const FRAME = /^[\s│┃|]+|(?<![\s│┃|])[\s│┃|]+$/g
 
 /**
  * Tells from one look at a screen to the next what is worth reading out. Programs draw lines again

@@ -26,8 +26,15 @@ test.each([
   ['@@seat:oskin@@\nYes.\n@@seat:pen', [['oskin', 'Yes.']]],
   ['@@seat:oskin@@\nYes.\n@', [['oskin', 'Yes.']]],
   ['@@se', [[null, '']]],
+  ['Yes.@@seat:pen', [[null, 'Yes.']]],
+  ['Yes@@seat:pen', [[null, 'Yes']]],
 ])('%j is parted by speaker', (reply, parts) => {
   expect(splitSeats(reply, isSeat).map(({ seat, text }) => [seat, text])).toEqual(parts)
+})
+
+test('a line of marks alone is no endless search', () => {
+  const reply = `${'@'.repeat(100_000)}!`
+  expect(splitSeats(reply, isSeat)).toEqual([{ seat: null, text: reply }])
 })
 
 test('suggestions leave the reply, and none shows half written', () => {

@@ -7,7 +7,9 @@ export interface SeatPart {
 }
 
 const SEAT_LINE = /^[ \t]*@@seat:([a-z][a-z0-9-]*)@@[ \t]*\r?$/gm
-const UNFINISHED_SEAT_LINE = /^[ \t]*@(?:@[a-z:@-]*)?$|@@[a-z:@-]*$/im
+/** Behind a word too, which stays. Looking ahead first, each run of such signs is walked once. */
+const UNFINISHED_SEAT_LINE =
+  /^[ \t]*@(?:@[a-z:@-]*)?$|(?<![a-z:@-])(?=[a-z:@-]*$)([a-z:@-]*?)@@[a-z:@-]*$/im
 
 /** Parts a boardroom reply by speaker. An unknown seat leaves the word with the one before. */
 export function splitSeats(reply: string, isSeat: (id: string) => boolean): SeatPart[] {
@@ -26,7 +28,7 @@ export function splitSeats(reply: string, isSeat: (id: string) => boolean): Seat
   const rest = reply.slice(start)
   const lastLine = rest.lastIndexOf('\n') + 1
   take(
-    rest.slice(0, lastLine) + rest.slice(lastLine).replace(UNFINISHED_SEAT_LINE, ''),
+    rest.slice(0, lastLine) + rest.slice(lastLine).replace(UNFINISHED_SEAT_LINE, '$1'),
     parts.length === 0,
   )
   return parts

@@ -63,3 +63,8 @@ test.each([
 ])('the trigger "%s" is "%s" in a registry', (trigger, written) => {
   expect(wordForRegistry(trigger, classifyTrigger(trigger))).toBe(written)
 })
+
+test('a trigger of any length is read at once', () => {
+  const endless = `calendar: ${'weekday('.repeat(100_000)}`
+  expect(classifyTrigger(endless)).toEqual({ cron: null, kind: 'other' })
+})

@@ -3,6 +3,8 @@ import { stripInlineMarkdown } from './inline-markdown.ts'
 import type { CronSchedule } from './types.ts'
 
 const CRON_WORD = /^[\d*,/-]+$/
+/** Far more than any schedule takes. Cells come from files of any size, and each time in one costs. */
+const LONGEST_SCHEDULE = 10_000
 const HOUR = 60
 const DAY = 24 * HOUR
 
@@ -16,7 +18,7 @@ export const CRON_INTERVALS: readonly number[] = Array.from(
 
 /** Reads a schedule as an operator writes it. Hours and minutes aren't held to the clock here. */
 export function classifySchedule(text: string | null | undefined): CronSchedule {
-  const plain = stripInlineMarkdown(text)
+  const plain = stripInlineMarkdown(text?.slice(0, LONGEST_SCHEDULE))
   const words = plain.split(' ')
   if (words.length === 5 && words.slice(0, 2).every((word) => CRON_WORD.test(word))) {
     return { cron: plain, kind: 'cron' }
@@ -45,7 +47,7 @@ export function wordForRegistry(schedule: string, { cron, everyMinutes }: CronSc
 
 /** Reads the trigger of an audited inventory row, which is written by job runners. */
 export function classifyTrigger(text: string): CronSchedule {
-  const trigger = text.trim()
+  const trigger = text.slice(0, LONGEST_SCHEDULE).trim()
   const cron = /^[\d*,/-]+(?:\s+[\d*,/-]+){4}(?!\S)/.exec(trigger)
   if (cron) return { cron: cron[0].split(/\s+/).join(' '), kind: 'cron' }
   const seconds = /every\s+(\d+)\s*s\b/i.exec(trigger)

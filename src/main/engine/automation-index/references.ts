@@ -13,7 +13,7 @@ const REFERENCE =
 /** The files a text names, in order of appearance. */
 export function extractPathRefs(text: string): string[] {
   const references = [...text.matchAll(REFERENCE)].map(([match]) =>
-    endOfName(match).replace(/[),.;]+$/, ''),
+    endOfName(match).replace(/(?<![),.;])[),.;]+$/, ''),
   )
   return [...new Set(references)].filter((reference) => reference !== '')
 }

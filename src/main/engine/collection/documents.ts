@@ -49,7 +49,7 @@ export function parsePriorities(frame: EngineFrame, now: number): PrioritiesSumm
 function operatorBlock(content: string, operatorName: string): string {
   const literalName = operatorName.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
   const [, block = ''] = content.split(new RegExp(`\\*\\*${literalName}\\*\\*`, 'i'))
-  const end = block.search(/\n\s*\*\*[A-Z]/)
+  const end = block.search(/\n[ \t]*\*\*[A-Z]/)
   return end < 0 ? block : block.slice(0, end)
 }
 
