@@ -1,10 +1,11 @@
 import { once } from 'node:events'
-import { chmodSync, existsSync, readFileSync } from 'node:fs'
+import { chmodSync, existsSync, readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../src/main/application/test-folder.ts'
 import { isRunning } from '../src/main/application/test-process.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
+import { openView } from '../stand-ins/open-view.ts'
 import { launchApp, startRealApp } from '../stand-ins/real-app.ts'
 
 test('the app outlives whoever read its output, and takes its programs along when it quits', async () => {
@@ -61,6 +62,29 @@ test('an app that starts without its Core says so on its first screen', async ()
     const notice = app.page.getByText('Your Core can’t be reached:')
     await notice.waitFor({ timeout: 20_000 })
     expect(existsSync(away)).toBe(false)
+  } finally {
+    await app.stop()
+  }
+})
+
+test('a Core that goes away takes its numbers along, and brings them back', async () => {
+  const app = await startRealApp()
+  const { page, core } = app
+  try {
+    await enterWorkbench(page)
+    await openView(page, 'Automations')
+    const job = page.getByText('Morning briefing', { exact: true }).first()
+    await job.waitFor()
+    renameSync(core, `${core}-away`)
+    await page.getByText('No news of your Core').waitFor()
+    expect(await job.isVisible()).toBe(false)
+    await openView(page, 'Security')
+    const failure = page.getByText('Security canon unavailable')
+    await failure.waitFor()
+    renameSync(`${core}-away`, core)
+    await failure.waitFor({ state: 'detached' })
+    await page.getByRole('tab', { name: 'Automations' }).click()
+    await job.waitFor()
   } finally {
     await app.stop()
   }
