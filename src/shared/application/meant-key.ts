@@ -41,6 +41,8 @@ export function meantKey(press: PrintedKey): string {
   if (isTextKey(press)) return key
   const letter = /^Key([A-Z])$/.exec(code)?.[1]
   if (letter) return isBesideLetter(key, code) ? letter.toLowerCase() : key
+  // Programs that press keys may leave the sign to whoever hears it.
+  if (key === '/' && code === 'Slash' && shiftKey) return '?'
   const sign = SAME_SIGNS[key] ?? key
   if (SIGNS.test(sign)) return sign
   // With Shift it is a sign, or on French keyboards the digit itself.
