@@ -1,5 +1,6 @@
 import { existsSync, statSync } from 'node:fs'
 import { basename, join, relative, resolve, sep } from 'node:path'
+import { LAYER_OUTSIDE } from '../../shared/workspaces/types.ts'
 import {
   ensureDir,
   readJsonRecord,
@@ -10,8 +11,6 @@ import { findLink, isInside, isInsideReal } from './path-boundary.ts'
 
 /** The hidden folder at a workspace's root that holds everything the app keeps for it. */
 export const LAYER_DIR = '.orrelin'
-
-const INVALID_PATH = 'Invalid Orrelin workspace path'
 
 export interface LayerFolder {
   root: string
@@ -25,7 +24,7 @@ export function locateLayer(rootPath: string): LayerFolder {
   if (!existsSync(root)) throw new Error('Workspace folder does not exist')
   if (!statSync(root).isDirectory()) throw new Error('Workspace path is not a directory')
   const path = join(root, LAYER_DIR)
-  if (!isInsideReal(path, root)) throw new Error(INVALID_PATH)
+  if (!isInsideReal(path, root)) throw new Error(LAYER_OUTSIDE)
   return { root, path, manifestPath: join(path, 'workspace.json') }
 }
 
@@ -57,7 +56,7 @@ export function requireInPlace(root: string, path: string): string {
       `${relPath(root, link)} is a link to another place. Put the file or folder itself there to use it.`,
     )
   }
-  if (!isInsideReal(path, root)) throw new Error(INVALID_PATH)
+  if (!isInsideReal(path, root)) throw new Error(LAYER_OUTSIDE)
   return path
 }
 

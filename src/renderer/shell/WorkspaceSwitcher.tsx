@@ -1,7 +1,7 @@
 import { Folder, TriangleAlert, X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { visibleSigns } from '../../shared/visible-signs.ts'
-import type { WorkspaceRecord } from '../../shared/workspaces/types.ts'
+import { LAYER_OUTSIDE, type WorkspaceRecord } from '../../shared/workspaces/types.ts'
 import { Button } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
 import { DamagedNote } from '../widgets/DamagedNote.tsx'
@@ -193,7 +193,11 @@ function LayerCard({ workbench }: { workbench: Workbench }) {
         </Note>
       )}
       {status?.ok === false && (
-        <p className={styles.error}>{status.error || 'Workspace status unavailable'}</p>
+        <p className={styles.error}>
+          {status.error === LAYER_OUTSIDE
+            ? 'This folder’s .orrelin is a link that leads out of it, so Orrelin OS leaves it alone. Put the folder itself there to use it.'
+            : status.error || 'Workspace status unavailable'}
+        </p>
       )}
       <Button
         look={ready ? 'plain' : 'primary'}

@@ -89,6 +89,9 @@ export interface WorkspaceManifest {
   privacy: { secretsStorage: string; egressLog: string; indexPHI: boolean }
 }
 
+/** The failure of all that a layer is asked for while its folder is a link that leads out of the workspace. */
+export const LAYER_OUTSIDE = 'Invalid Orrelin workspace path'
+
 export interface WorkspaceLayerStatus {
   ok: true
   initialized: boolean
