@@ -161,6 +161,18 @@ test('a folder brings its jobs along as drafts, which keys create and Escape lea
   expect(readdirSync(drafts)).toEqual(['cron-crontab-1.json', 'cron-crontab-2.json'])
 })
 
+test('without a registry, opening it leads to one', async () => {
+  const text = readRegistry()
+  rmSync(registry)
+  await button('More actions').click()
+  await page.getByRole('menuitem', { name: 'Open registry' }).click()
+  await page.getByText('Three steps make one').waitFor()
+  writeFileSync(registry, text)
+  await button('I created it — check now').click()
+  await page.getByRole('textbox', { name: 'AUTOMATIONS.md' }).waitFor()
+  await page.keyboard.press('Escape')
+})
+
 test('Oskin gets the brief to set up automations', async () => {
   await button('Ask Oskin to suggest more').click()
   const brief = page.getByRole('textbox').filter({ hasText: 'Help me set up automations' })

@@ -1,4 +1,5 @@
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
+import { isGone } from '../../../shared/failure.ts'
 import { SCHEDULE_FORMAT_EXAMPLES } from '../../../shared/schedules/picker.ts'
 import { countNewlyUnparsed } from '../../../shared/schedules/registry-rows.ts'
 import { CodeEditorHost } from '../../files/CodeEditorHost.tsx'
@@ -13,8 +14,9 @@ import { ErrorNote, Note } from '../../widgets/Note.tsx'
 import { PromptDialog } from '../../widgets/PromptDialog.tsx'
 import { Spinner } from '../../widgets/Spinner.tsx'
 import type { TextPlace } from '../../workbench/dock.ts'
-import { useRequest } from '../../workbench/use-request.ts'
 import type { MonitorSnapshot } from '../model/monitor-snapshot.ts'
+import { AutomationsSetupChecklist } from '../setup/SetupChecklist.tsx'
+import { useMonitorState } from '../state/monitor-context.ts'
 import { readRegistry } from '../state/registry-file.ts'
 import { ComposerHeader } from './ComposerParts.tsx'
 import { describeCommit } from './commit-words.ts'
@@ -34,14 +36,25 @@ interface RegistryEditorProps {
 /** The Core's whole registry as a text. */
 export function AutomationsRegistryEditor(props: RegistryEditorProps) {
   const { coreRoot } = props.snapshot
-  const { value, error } = useRequest(['registry-file', coreRoot], () => readRegistry(coreRoot))
-  if (value) return <RegistryText key={value.path} {...props} path={value.path} />
+  const [path, setPath] = useState<string | null>(null)
+  const [error, setError] = useState<Error | null>(null)
+  const recheck = useMonitorState((state) => state.recheck)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a check may have found a new file.
+  useEffect(() => {
+    readRegistry(coreRoot).then((file) => setPath(file.path), setError)
+  }, [coreRoot, recheck])
+  if (path) return <RegistryText key={path} {...props} path={path} />
   return (
     <Dialog label="AUTOMATIONS.md" width={980} className={styles.dialog} onClose={props.onClose}>
       <ComposerHeader title="AUTOMATIONS.md" onClose={props.onClose}>
         automations registry
       </ComposerHeader>
-      {error ? (
+      {isGone(error) ? (
+        <>
+          <p>This Core does not have a registry yet. Three steps make one:</p>
+          <AutomationsSetupChecklist variant="missing" coreRoot={coreRoot} />
+        </>
+      ) : error ? (
         <ErrorNote message={`Could not open the registry. ${error.message}`} />
       ) : (
         <Spinner label="Loading registry…" />

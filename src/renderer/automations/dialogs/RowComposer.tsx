@@ -4,6 +4,7 @@ import { useTakesCommits } from '../../files/commit-to-core.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { Dialog } from '../../widgets/Dialog.tsx'
 import { ErrorNote, Note } from '../../widgets/Note.tsx'
+import { useMonitorActions } from '../state/monitor-context.ts'
 import styles from './ComposerParts.module.css'
 import { ComposerHeader } from './ComposerParts.tsx'
 import { RowComposerForm } from './RowComposerForm.tsx'
@@ -74,6 +75,7 @@ export function AutomationRowComposer({ onClose, ...sources }: RowComposerProps)
 }
 
 function Unopened({ error, onClose }: { error: Error; onClose: () => void }) {
+  const { openRegistryEditor } = useMonitorActions()
   return (
     <>
       <ErrorNote message={`Could not open the registry. ${error.message}`} />
@@ -84,6 +86,11 @@ function Unopened({ error, onClose }: { error: Error; onClose: () => void }) {
         </p>
       )}
       <footer className={styles.footer}>
+        {isGone(error) && (
+          <Button look="primary" onClick={() => openRegistryEditor()}>
+            Show the checklist
+          </Button>
+        )}
         <Button autoFocus onClick={onClose}>
           Close
         </Button>

@@ -1,4 +1,5 @@
 import { DEFINITION_GUIDE } from '../../../shared/automations/definition-guide.ts'
+import { isGone } from '../../../shared/failure.ts'
 import { AUTOMATIONS_MD_TEMPLATE } from '../../../shared/schedules/starter-registry.ts'
 import { errorMessage } from '../../../shared/values.ts'
 import { kelvoOS } from '../../bridge.ts'
@@ -72,8 +73,12 @@ export function createRegistryActions(parts: MonitorParts) {
     revealCore: () => attempt(() => kelvoOS.revealPath(now().snapshot.coreRoot)),
     editInCursor: () =>
       attempt(async () => {
-        const { path } = await readRegistry(now().snapshot.coreRoot)
-        await kelvoOS.openInCursor(path)
+        const registry = await readRegistry(now().snapshot.coreRoot).catch((error) => {
+          if (!isGone(error)) throw error
+        })
+        if (registry) await kelvoOS.openInCursor(registry.path)
+        // It tells how to make one.
+        else set({ dialog: { kind: 'registry', jumpTo: null } })
       }),
     async refresh() {
       if (get().refreshing) return
