@@ -48,6 +48,7 @@ test('what is kept of a folder follows it alone, and shows nowhere before it is 
   await question.waitFor()
   expect(await page.getByRole('tab').count()).toBe(0)
   await question.getByRole('button', { name: 'Another folder' }).click()
+  await page.locator('.agent-grid-viewport').waitFor()
   await openFile(page, join(client, 'plan.md'))
   await page.getByText('of another client').waitFor()
   expect(await words.filter({ visible: true }).count()).toBe(0)
@@ -62,7 +63,9 @@ test('what is kept of a folder follows it alone, and shows nowhere before it is 
   await page.getByRole('button', { name: /is missing/ }).click()
   const picker = await opened
   await picker.getByLabel('Folder', { exact: true }).fill(join(base, 'archive'))
+  const listed = picker.waitForEvent('load')
   await picker.keyboard.press('Enter')
+  await listed
   await picker.getByRole('button', { name: 'This is it' }).click()
   const find = () => page.evaluate(() => window.kelvoOS.listWorkspaces())
   await expect

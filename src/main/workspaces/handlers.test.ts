@@ -21,7 +21,12 @@ beforeEach(() => {
   picked = []
   events = []
   moves = []
-  workspaces = createWorkspaces({
+  workspaces = open()
+  workspaces.onChanged(() => events.push('watchers'))
+})
+
+function open(knownPaths?: () => Promise<string[]>): Workspaces {
+  const app = {
     startup: {
       USER_DATA: join(base, 'data'),
       CREDS_DIR: join(base, 'secrets'),
@@ -34,9 +39,9 @@ beforeEach(() => {
       events.push(channel)
       if (channel === 'kelvo:itemMoved') moves.push(payload)
     },
-  } as unknown as App)
-  workspaces.onChanged(() => events.push('watchers'))
-})
+  } as unknown as App
+  return createWorkspaces(app, knownPaths)
+}
 
 it('connects a picked folder, and refreshes the watchers before the pages hear of it', async () => {
   const { handlers } = workspaces
@@ -65,7 +70,23 @@ it('lets open files follow a folder that was renamed elsewhere and is connected 
   renameSync(from, to)
   await connect(to)
   await connect(to)
-  expect(moves).toEqual([{ from, to }])
+  await expect.poll(() => moves).toEqual([{ from, to }])
+})
+
+it('finds where a folder was by what is kept of its files, also after a restart', async ({
+  skip,
+}) => {
+  const [from, to] = [join(base, 'shop'), join(base, 'shop-2026')]
+  skip(!folderMark(from))
+  const { id } = await workspaces.handlers['kelvo:addWorkspace'](page, from, undefined)
+  workspaces.handlers['kelvo:removeWorkspace'](page, id)
+  renameSync(from, to)
+
+  const next = open(async () => ['/elsewhere/a.md', join(from, 'plans/b.md')])
+  const heard: unknown[] = []
+  next.onMoved((move) => heard.push(move))
+  await next.handlers['kelvo:addWorkspace'](page, to, undefined)
+  await expect.poll(() => heard).toEqual([{ from, to }])
 })
 
 it('installs the layer with the answers of the first run', async () => {

@@ -1,6 +1,7 @@
 import type { Stop } from '../../host/api.ts'
 import type { ItemMoved } from '../../shared/files/types.ts'
 import type { App } from '../application/app.ts'
+import { createQueue } from '../application/queue.ts'
 import { createExternalOpens } from './external-opens.ts'
 import { createFileGrants, type FileGrants } from './file-grants.ts'
 import { findPlace } from './folder-memory.ts'
@@ -37,6 +38,7 @@ export function createWorkspaces(
   const guard = createPathGuard(app.startup, registry.userWorkspaceRoots, grants)
   const externalOpens = createExternalOpens(guard)
   const listeners = new Set<() => void>()
+  const queue = createQueue()
   const moveListeners = new Set<(move: ItemMoved) => unknown>()
   /** Also of folders that were disconnected since: the disk keeps no name of them. */
   const folders = new Set(registry.connectedWorkspaces().map(({ path }) => path))
@@ -58,7 +60,10 @@ export function createWorkspaces(
     for (const listener of listeners) listener()
     app.sendToAllWindows('kelvo:workspacesChanged', registry.listWorkspaces())
     for (const move of untold.splice(0)) {
-      tell(move).catch((error) => console.error('[orrelin-os] A move was not followed:', error))
+      // What comes into a place must find it cleared.
+      queue(() => tell(move)).catch((error) =>
+        console.error('[orrelin-os] A move was not followed:', error),
+      )
     }
     for (const { path } of registry.connectedWorkspaces()) folders.add(path)
   }

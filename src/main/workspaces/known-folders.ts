@@ -64,7 +64,7 @@ export function connectFolder(known: KnownFolders, path: string, name: string): 
     (one) => !existsSync(one.path) && basename(one.path) === basename(path),
   )
   if (!namesake) return addFolder(known, path, name)
-  Object.assign(namesake, { formerPath: namesake.path, path, isNamed: true })
+  Object.assign(namesake, { formerPath: placeKnown(namesake), path, isNamed: true })
   return { workspace: namesake, moves: [] }
 }
 
@@ -86,12 +86,13 @@ export function locateFolder(
   if (findReturned(known, mark)) {
     throw new Error('That is another folder, which was connected before. Connect it by itself.')
   }
-  const from = workspace.formerPath ?? workspace.path
+  const from = placeKnown(workspace)
   const moves = place(known, workspace, path)
   for (const missing of known.workspaces.filter((one) => !existsSync(one.path))) {
-    const beside = movedAlong(missing.path, from, path)
+    const formerPath = placeKnown(missing)
+    const beside = movedAlong(formerPath, from, path)
     if (beside && isAllowed(beside) && !known.workspaces.some((one) => one.path === beside)) {
-      Object.assign(missing, { formerPath: missing.path, path: beside })
+      Object.assign(missing, { formerPath, path: beside })
     }
   }
   return { workspace, moves }
@@ -113,7 +114,7 @@ export function settleFolder(
 
 /** The folder lies there, and no other. */
 function place(known: KnownFolders, workspace: ConnectedWorkspace, path: string): FolderMove[] {
-  const from = workspace.formerPath ?? workspace.path
+  const from = placeKnown(workspace)
   const moves = known.workspaces
     .filter((other) => other !== workspace && other.path === path)
     .flatMap((other) => leavePlace(known, other))
@@ -162,6 +163,9 @@ function addFolder(known: KnownFolders, path: string, name: string, former?: For
   known.disconnected.splice(known.disconnected.indexOf(former), 1)
   return { workspace, moves: [...moves, { from: { digest: former.place }, to: path }] }
 }
+
+/** Where the folder itself was last. */
+export const placeKnown = ({ formerPath, path }: ConnectedWorkspace) => formerPath ?? path
 
 const findReturned = ({ disconnected }: KnownFolders, mark: string | undefined) =>
   disconnected.find((former) => mark !== undefined && former.mark === mark)

@@ -21,6 +21,7 @@ import {
   isUnsure,
   type KnownFolders,
   locateFolder,
+  placeKnown,
   settleFolder,
   withState,
 } from './known-folders.ts'
@@ -181,7 +182,7 @@ export function createRegistry(
       const registry = read()
       const removed = registry.workspaces.find((workspace) => workspace.id === id)
       if (!removed) return false
-      const path = removed.formerPath ?? removed.path
+      const path = placeKnown(removed)
       const remaining = registry.workspaces.filter((workspace) => workspace !== removed)
       registry.workspaces = remaining
       registry.disconnected.push(remember(id, path, removed.mark ?? folderMark(path)))

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { visibleSigns } from '../../shared/visible-signs.ts'
-import type { WorkspaceRecord } from '../../shared/workspaces/types.ts'
+import { CHATS_KEPT_DAYS, type WorkspaceRecord } from '../../shared/workspaces/types.ts'
 import { Button } from '../widgets/Button.tsx'
 import { Dialog, DialogActions } from '../widgets/Dialog.tsx'
 import { ErrorNote } from '../widgets/Note.tsx'
@@ -73,7 +73,7 @@ function FolderQuestion({ workbench, folder, unsure }: FolderQuestionProps) {
         <dd>
           {folder.formerPath && !folder.isNamed
             ? `It isn’t connected, and ${name} stays missing.`
-            : `It begins anew. What belongs to ${name} waits until you connect that again.`}
+            : `It begins anew. What belongs to ${name} is kept for ${CHATS_KEPT_DAYS} days, in case you connect that again.`}
         </dd>
       </dl>
       {error && <ErrorNote message={error} />}

@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { afterAwake, systemClock } from '../../application/clock.ts'
 import { googleAddress } from '../../google/addresses.ts'
 import { type GoogleToken, type OAuthClient, requestToken } from '../../google/client.ts'
 
@@ -59,7 +60,9 @@ export async function askForConsent(
 
   try {
     await new Promise<void>((resolve, reject) => {
-      setTimeout(() => reject(new Error('Nobody answered the consent page.')), LIMIT_MS).unref()
+      afterAwake(systemClock, LIMIT_MS, () =>
+        reject(new Error('Nobody answered the consent page.')),
+      )
       server.on('request', async (request, response) => {
         const { pathname, searchParams } = new URL(redirectUri + request.url?.slice(1))
         // Any page in the browser can come here, and browsers ask for an icon.
