@@ -1,19 +1,23 @@
 import {
+  chmodSync,
   existsSync,
+  lstatSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
+  readlinkSync,
   rmSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { dropPaths } from './file-drop-ops.ts'
 import { holds, isSamePlace } from './same-place.ts'
-import { createTestDesk, PAGE } from './test-desk.ts'
+import { COPIES, createTestDesk, PAGE } from './test-desk.ts'
 
 const textOf = (...path: string[]) => readFileSync(join(...path), 'utf8')
 
@@ -109,6 +113,7 @@ test.skipIf(!existsSync(OTHER_DRIVE))(
     const move = () =>
       dropPaths([join(here, 'site')], there, {
         roots: [here, there].map((path) => ({ ...root, path })),
+        copies: COPIES,
         mayEnter: () => false,
         confirmOverwrite: async () => true,
         moveToTrash: async () => {},
@@ -141,6 +146,83 @@ test.skipIf(!existsSync(OTHER_DRIVE))(
     expect(existsSync(join(here, 'site'))).toBe(false)
   },
 )
+
+test('a link is moved itself, and leads to the same place from there', async () => {
+  const { core, outside, handlers, dropped } = createTestDesk({ 'real/a': 'a', 'docs/x': '' })
+  const drop = async (source: string, to: string) =>
+    (await handlers['kelvo:dropPaths'](PAGE, [source], to)).results[0]?.status
+  const texts = { linked: 'real', nowhere: 'gone', absolute: join(core, 'real') }
+  const moved = { linked: '../real', nowhere: 'gone', absolute: join(core, 'real') }
+  const linkTexts = (folder: string) =>
+    Object.fromEntries(Object.keys(texts).map((name) => [name, readlinkSync(join(folder, name))]))
+  for (const [name, text] of Object.entries(texts)) {
+    symlinkSync(text, join(core, name))
+    expect(await drop(join(core, name), join(core, 'docs'))).toBe('moved')
+  }
+  expect(linkTexts(join(core, 'docs'))).toEqual(moved)
+  for (const name of Object.keys(texts)) await drop(join(core, 'docs', name), core)
+  expect(linkTexts(core)).toEqual(texts)
+  expect([readdirSync(join(core, 'docs')), textOf(core, 'real/a')]).toEqual([['x'], 'a'])
+
+  // What a link from outside leads to is copied, though it lies inside.
+  symlinkSync(join(core, 'real'), join(outside, 'shortcut'))
+  dropped.add(join(outside, 'shortcut'))
+  expect(await drop(join(outside, 'shortcut'), join(core, 'docs'))).toBe('copied')
+  expect([textOf(core, 'docs/real/a'), textOf(core, 'real/a')]).toEqual(['a', 'a'])
+})
+
+test('the link by which the Core is known stays where it is', async () => {
+  const { core, outside, workspaces } = createTestDesk({}, { isCoreLinked: true })
+  const around = { key: '', label: '', enabled: true, kind: 'user', path: dirname(core) } as const
+  const results = await dropPaths([core], outside, {
+    roots: [...workspaces.allowedRoots(), around],
+    copies: COPIES,
+    mayEnter: () => false,
+    confirmOverwrite: async () => true,
+    moveToTrash: async () => {},
+    unsavedIn: async () => [],
+    onMoved: async () => {},
+  })
+  expect(results).toMatchObject([{ status: 'error' }])
+  expect(lstatSync(core).isSymbolicLink()).toBe(true)
+})
+
+test('a copy is like its source', async () => {
+  const { core, outside, handlers, dropped } = createTestDesk()
+  const film = 'frame'.repeat(700_000)
+  writeFiles(outside, { 'shop/run.sh': 'run', 'shop/films/long.mp4': film, 'shop/none': '' })
+  const shop = join(outside, 'shop')
+  chmodSync(join(shop, 'run.sh'), 0o777)
+  chmodSync(join(shop, 'films'), 0o700)
+  for (const name of ['run.sh', 'none', 'films/long.mp4']) utimesSync(join(shop, name), 1000, 2000)
+  symlinkSync('films', join(shop, 'latest'))
+  dropped.add(shop)
+  await handlers['kelvo:dropPaths'](PAGE, shop, core)
+  const look = (folder: string) =>
+    ['run.sh', 'films', 'films/long.mp4', 'none', 'latest'].map((name) => {
+      const { mode, size, mtimeMs } = lstatSync(join(folder, name))
+      return [name, mode, name === 'films' || [size, name === 'latest' || mtimeMs]]
+    })
+  expect(look(join(core, 'shop'))).toEqual(look(shop))
+  expect(textOf(core, 'shop/latest/long.mp4') === film).toBe(true)
+})
+
+test('a copy that is stopped leaves nothing behind, and begins no other', async () => {
+  const { core, outside, handlers, dropped } = createTestDesk({ 'to/x': '' })
+  const pages = Array.from({ length: 3000 }, (_, index) => [`site/${index % 50}/${index}`, 'page'])
+  writeFiles(outside, { ...Object.fromEntries(pages), other: '' })
+  const sources = ['site', 'other'].map((name) => join(outside, name))
+  for (const source of sources) dropped.add(source)
+  const answer = handlers['kelvo:dropPaths'](PAGE, sources, join(core, 'to'))
+  while (readdirSync(join(core, 'to')).length === 1) await setImmediate()
+  handlers['kelvo:stopDrop'](PAGE)
+  expect(await answer).toEqual({
+    ok: true,
+    results: sources.map((src) => ({ src, status: 'skipped', reason: 'stopped' })),
+  })
+  expect(readdirSync(join(core, 'to'))).toEqual(['x'])
+  expect(readdirSync(join(outside, 'site'))).toHaveLength(50)
+})
 
 test('names as long as they can be are moved and saved too', async () => {
   const name = 'x'.repeat(255)

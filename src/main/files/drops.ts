@@ -1,12 +1,14 @@
 import { basename, dirname, resolve } from 'node:path'
 import type { Page } from '../../host/api.ts'
-import type { DropResult } from '../../shared/files/types.ts'
+import type { DropProgress, DropResult } from '../../shared/files/types.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import type { App } from '../application/app.ts'
 import { envelope } from '../application/handlers.ts'
 import { createQueue } from '../application/queue.ts'
+import { sendTo } from '../application/windows.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { dropPaths } from './file-drop-ops.ts'
+import { type CopyState, type copyTree, createCopyState, type Stamps } from './tree-copies.ts'
 import { commonFolder } from './watch-routes.ts'
 
 interface DropSources {
@@ -15,17 +17,52 @@ interface DropSources {
   /** Paths of files with unsaved edits in a folder, or of the file itself. */
   unsavedIn: (path: string) => Promise<string[]>
   noteChange: (folder: string) => void
+  copyWork: CopyWork
 }
 
-export function createDrops({ app, workspaces, unsavedIn, noteChange }: DropSources) {
+/** Usually a thread's. */
+export interface CopyWork {
+  copyTree: (...copy: Parameters<typeof copyTree>) => Promise<Stamps | null>
+  removeCopied: (copied: Stamps) => Promise<boolean>
+}
+
+/** Most copies are done sooner, and need no words. */
+const PROGRESS_EVERY_MS = 500
+
+export function createDrops(parts: DropSources) {
+  const { app, workspaces, unsavedIn, noteChange, copyWork } = parts
   // One question at a time: a second drop waits until the first is settled.
   const queue = createQueue()
+  let copying: CopyState | null = null
 
-  return (page: Page, sources: string[], destination: string): Promise<DropResult> =>
+  /** Tells the page how far it is. */
+  async function copyTold(page: Page, source: string, copy: string, isMove: boolean) {
+    const state = createCopyState()
+    copying = state
+    const tell = (progress: DropProgress | null) => sendTo(page, 'kelvo:dropProgress', progress)
+    let isTold = false
+    const telling = setInterval(() => {
+      isTold = true
+      tell({ name: visibleSigns(basename(source)), copied: state.copied() })
+    }, PROGRESS_EVERY_MS)
+    try {
+      return await copyWork.copyTree(source, copy, isMove, state.shared)
+    } finally {
+      clearInterval(telling)
+      copying = null
+      if (isTold) tell(null)
+    }
+  }
+
+  const drop = (page: Page, sources: string[], destination: string): Promise<DropResult> =>
     envelope(
       () =>
         queue(async () => {
           const results = await dropPaths(sources, destination, {
+            copies: {
+              copyTree: (...copy) => copyTold(page, ...copy),
+              removeCopied: copyWork.removeCopied,
+            },
             roots: workspaces.allowedRoots(),
             mayEnter: (source) => app.host.wasDropped(source),
             confirmOverwrite: (target) => confirmOverwrite(app, page, target),
@@ -52,6 +89,8 @@ export function createDrops({ app, workspaces, unsavedIn, noteChange }: DropSour
         }),
       { results: [] },
     )
+
+  return { drop, stopCopying: () => copying?.stop() }
 }
 
 async function confirmOverwrite(

@@ -1,8 +1,7 @@
 import { randomBytes } from 'node:crypto'
-import { type BigIntStats, existsSync, lstatSync, renameSync } from 'node:fs'
-import { cp, lstat, open, readdir, rm, rmdir } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
-import { dequal } from 'dequal'
+import { existsSync, lstatSync, readlinkSync, renameSync, rmSync, symlinkSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path'
 import type { DropItemResult, ItemMoved } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { isFolder } from '../application/files.ts'
@@ -10,11 +9,13 @@ import type { ApprovedRoot } from '../application/startup.ts'
 import { insideFolder } from '../workspaces/opened-paths.ts'
 import {
   assertInsideRoots,
+  isInside,
   isInsideReal,
   OUTSIDE_ROOTS,
   realPathForGuard,
 } from '../workspaces/path-boundary.ts'
 import { holds, isSamePlace } from './same-place.ts'
+import type { Stamps } from './tree-copies.ts'
 
 interface DropRules {
   roots: readonly ApprovedRoot[]
@@ -27,7 +28,16 @@ interface DropRules {
   unsavedIn: (path: string) => Promise<string[]>
   /** Told at once: the next source may wait for an answer of the operator. */
   onMoved: (move: ItemMoved) => Promise<void>
+  copies: TreeCopies
 }
+
+export interface TreeCopies {
+  /** Null: the operator stopped it. */
+  copyTree: (source: string, copy: string, isMove: boolean) => Promise<Stamps | null>
+  removeCopied: (copied: Stamps) => Promise<boolean>
+}
+
+const STOPPED = Symbol('stopped')
 
 /**
  * Sources inside the roots are moved; sources outside are copied and never changed. Fails only
@@ -42,11 +52,18 @@ export async function dropPaths(
   const folder = assertInsideRoots(destination, rules.roots)
   if (!isFolder(folder)) throw new Error('Drop destination is not a folder')
   const results: DropItemResult[] = []
+  let isStopped = false
   for (const src of sources) {
     try {
+      if (isStopped) throw STOPPED
       results.push(await dropOne(src, folder, rules))
     } catch (error) {
-      results.push({ src, status: 'error', reason: errorMessage(error) })
+      isStopped = error === STOPPED
+      results.push(
+        isStopped
+          ? { src, status: 'skipped', reason: 'stopped' }
+          : { src, status: 'error', reason: errorMessage(error) },
+      )
     }
   }
   return results
@@ -54,9 +71,12 @@ export async function dropPaths(
 
 async function dropOne(src: string, folder: string, rules: DropRules): Promise<DropItemResult> {
   const guard = (path: string) => assertInsideRoots(path, rules.roots)
-  const source = realPathForGuard(src)
-  if (!existsSync(source)) return { src, status: 'error', reason: 'source-missing' }
-  const internal = isWithinRoots(source, rules.roots)
+  const link = linkAt(src)
+  // Of a link from outside, what it leads to is copied: the link alone would be of no use here.
+  const isMovedLink = link !== null && isWithinRoots(dirname(link), rules.roots)
+  const source = isMovedLink ? link : realPathForGuard(src)
+  if (!isMovedLink && !existsSync(source)) return { src, status: 'error', reason: 'source-missing' }
+  const internal = isMovedLink || (link === null && isWithinRoots(source, rules.roots))
   if (!internal && !rules.mayEnter(src)) throw new Error(OUTSIDE_ROOTS)
   const target = join(folder, basename(source))
   // Two names of one file are one file as well.
@@ -68,7 +88,11 @@ async function dropOne(src: string, folder: string, rules: DropRules): Promise<D
   for (const root of rules.roots) {
     const connected = root.path && realPathForGuard(root.path)
     if (!connected || !existsSync(connected)) continue
-    if (internal && holds(source, connected)) throw new Error(heldBack(source, connected, 'moved'))
+    // The Core may be reached through a link.
+    const isOnTheWay = internal && isInside(resolve(root.path), source)
+    if (isOnTheWay || (internal && holds(source, connected))) {
+      throw new Error(heldBack(source, connected, 'moved'))
+    }
     if (holds(target, connected)) throw new Error(heldBack(target, connected, 'replaced'))
   }
   const unsaved = (await rules.unsavedIn(target)).find((path) => existsSync(path))
@@ -79,14 +103,17 @@ async function dropOne(src: string, folder: string, rules: DropRules): Promise<D
   }
   return insideFolder(folder, guard, async (to) => {
     const place = join(to, basename(target))
-    if ((await exists(place)) && !(await rules.confirmOverwrite(target))) {
+    if (exists(place) && !(await rules.confirmOverwrite(target))) {
       return { src, status: 'skipped', reason: 'exists' }
     }
     const { former, isTaken } = internal
-      ? await insideFolder(dirname(source), guard, (from) =>
-          moveInto(join(from, basename(source)), place),
-        )
-      : { former: await copyInto(source, place), isTaken: false }
+      ? await insideFolder(dirname(source), guard, (from) => {
+          const item = join(from, basename(source))
+          return isMovedLink
+            ? moveLink(item, place, linkText(source, folder))
+            : moveInto(item, place, rules.copies)
+        })
+      : { former: (await copyInto(source, place, rules.copies, false)).former, isTaken: false }
     if (isTaken) {
       for (const from of new Set([resolve(src), source])) await rules.onMoved({ from, to: target })
     }
@@ -127,72 +154,66 @@ interface Arrival {
 }
 
 /** Like `place`, also to another drive. */
-async function moveInto(source: string, target: string): Promise<Arrival> {
+async function moveInto(source: string, target: string, copies: TreeCopies): Promise<Arrival> {
   try {
     return { former: place(source, target), isTaken: true }
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
   }
-  const copied = await stampsOf(source)
-  const former = await copyInto(source, target, async (copy) => {
-    // Until the copy is on the disk itself, a power cut would cost both.
-    await flush(copy)
-    if (!dequal(await stampsOf(source), copied)) {
-      throw new Error('it changed while it was copied. Try again when no program writes to it.')
-    }
-  })
-  return { former, isTaken: await removeCopied(copied) }
+  const { former, copied } = await copyInto(source, target, copies, true)
+  return { former, isTaken: await copies.removeCopied(copied) }
 }
 
-/** The target appears whole or not at all. Links inside a folder stay links. */
-async function copyInto(
-  source: string,
-  target: string,
-  check?: (copy: string) => Promise<void>,
-): Promise<string | null> {
-  const stage = join(dirname(target), `.incoming-${process.pid}-${randomBytes(6).toString('hex')}`)
+/** The target appears whole or not at all. */
+async function copyInto(source: string, target: string, copies: TreeCopies, isMove: boolean) {
+  const stage = stageBeside(target)
   try {
-    await cp(source, stage, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true })
-    await check?.(stage)
-    return place(stage, target)
+    const copied = await copies.copyTree(source, stage, isMove)
+    if (!copied) throw STOPPED
+    return { former: place(stage, target), copied }
   } catch (error) {
     await rm(stage, { recursive: true, force: true }).catch(() => {})
     throw error
   }
 }
 
-/** By path, each folder before what it holds: what tells whether an item was written to. */
-type Stamps = Map<string, string>
-
-async function stampsOf(path: string, stamps: Stamps = new Map()): Promise<Stamps> {
-  const status = await lstat(path, { bigint: true })
-  stamps.set(path, stampOf(status))
-  if (status.isDirectory()) {
-    for (const name of await readdir(path)) await stampsOf(join(path, name), stamps)
-  }
-  return stamps
+/** The path of the link itself; null for whatever else is there. */
+function linkAt(path: string): string | null {
+  const place = resolve(path)
+  const link = join(realPathForGuard(dirname(place)), basename(place))
+  return lstatSync(link, { throwIfNoEntry: false })?.isSymbolicLink() ? link : null
 }
 
-/** Some file systems number their files anew at will. */
-function stampOf({ size, mtimeNs }: BigIntStats): string {
-  return `${size} ${mtimeNs}`
+/** What a link has to say in another folder to lead to the same place as before. */
+function linkText(link: string, folder: string): string {
+  const text = readlinkSync(link)
+  if (isAbsolute(text) || !existsSync(link)) return text
+  return relative(folder, resolve(dirname(link), text))
 }
 
-/** Spares what was written since, and the folders around it. Answers whether anything went. */
-async function removeCopied(copied: Stamps): Promise<boolean> {
-  let hasRemoved = false
-  for (const [path, stamp] of [...copied].reverse()) {
-    try {
-      const status = await lstat(path, { bigint: true })
-      if (status.isDirectory()) await rmdir(path)
-      else if (stampOf(status) === stamp) await rm(path)
-      else continue
-      hasRemoved = true
-    } catch {
-      // What can't be removed stays.
-    }
+function moveLink(link: string, target: string, text: string): Arrival {
+  const stage = stageBeside(target)
+  symlinkSync(text, stage)
+  try {
+    const former = place(stage, target)
+    return { former, isTaken: isRemoved(link) }
+  } catch (error) {
+    rmSync(stage, { force: true })
+    throw error
   }
-  return hasRemoved
+}
+
+function isRemoved(link: string): boolean {
+  try {
+    rmSync(link)
+    return true
+  } catch {
+    return false
+  }
+}
+
+function stageBeside(target: string): string {
+  return join(dirname(target), `.incoming-${process.pid}-${randomBytes(6).toString('hex')}`)
 }
 
 /**
@@ -201,7 +222,7 @@ async function removeCopied(copied: Stamps): Promise<boolean> {
  * under which it lies then. Never waits, so that no save of the app's own comes in between.
  */
 function place(item: string, target: string): string | null {
-  if (!lstatSync(target, { throwIfNoEntry: false })) {
+  if (!exists(target)) {
     renameSync(item, target)
     return null
   }
@@ -222,22 +243,7 @@ function besideUnderReadableName(target: string): string {
   return join(dirname(target), `${name}.replaced-${randomBytes(6).toString('hex')}`)
 }
 
-/** As far as the system lets a file be flushed that is only read. */
-async function flush(path: string): Promise<void> {
-  const status = await lstat(path)
-  if (status.isDirectory()) {
-    for (const name of await readdir(path)) await flush(join(path, name))
-  } else if (status.isFile()) {
-    const file = await open(path, 'r')
-    await file.sync().catch(() => {})
-    await file.close()
-  }
-}
-
 /** A link to nowhere takes the name all the same. */
-function exists(path: string): Promise<boolean> {
-  return lstat(path).then(
-    () => true,
-    () => false,
-  )
+function exists(path: string): boolean {
+  return lstatSync(path, { throwIfNoEntry: false }) !== undefined
 }

@@ -24,7 +24,7 @@ interface FileServices {
   searchReferences: ReturnType<typeof createReferenceSearch>
   watchers: ReturnType<typeof createWorkspaceWatchers>
   notes: ReturnType<typeof createQuickNotes>
-  drop: ReturnType<typeof createDrops>
+  drops: ReturnType<typeof createDrops>
   commitCore: ReturnType<typeof createCoreCommits>['commitCore']
 }
 
@@ -76,7 +76,8 @@ export function fileHandlers(
       envelope(() => services.commitCore(pathList(paths), text(message), removeLock === true)),
 
     'kelvo:dropPaths': (page, sources, destination) =>
-      services.drop(page, pathList(sources), text(destination)),
+      services.drops.drop(page, pathList(sources), text(destination)),
+    'kelvo:stopDrop': () => services.drops.stopCopying(),
     'kelvo:startDrag': () => {
       // Chromium lets no page hand real files to the desktop.
       console.error('[startDrag] failed: files can not be dragged out of this window')

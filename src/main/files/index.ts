@@ -5,9 +5,10 @@ import { siteConfig } from '../application/site-config.ts'
 import type { StartUp } from '../application/startup.ts'
 import { createWorkerClient, startWorker } from '../application/worker-client.ts'
 import type { Workspaces } from '../workspaces/index.ts'
+import type { CopyTasks } from './copy-worker.ts'
 import { createCoreCommits } from './core-commits.ts'
 import { createOpeners } from './desktop-openers.ts'
-import { createDrops } from './drops.ts'
+import { type CopyWork, createDrops } from './drops.ts'
 import { createEntries } from './file-entries.ts'
 import { createGitDecorations } from './git-decorations.ts'
 import { fileHandlers } from './handlers.ts'
@@ -23,6 +24,18 @@ import { createWatchProcess } from './watch-process.ts'
 import { createWorkspaceMap } from './workspace-map.ts'
 import { createWorkspaceFileResolver } from './workspace-paths.ts'
 import { createWorkspaceWatchers } from './workspace-watchers.ts'
+
+function createCopyClient({ MAIN_FOLDER }: StartUp): CopyWork {
+  const ask = createWorkerClient<CopyTasks>(
+    () => startWorker(MAIN_FOLDER, 'files/copy-worker.js'),
+    // A drive may take hours, and the operator can stop it. No timer waits longer.
+    { timeoutMs: 2 ** 31 - 1 },
+  )
+  return {
+    copyTree: (...copy) => ask('copyTree', ...copy),
+    removeCopied: (copied) => ask('removeCopied', copied),
+  }
+}
 
 /** Longer than any search takes by its own limit. */
 const SEARCH_TIMEOUT_MS = 30_000
@@ -41,6 +54,7 @@ export function createFiles(
   workspaces: Workspaces,
   unsavedIn: (path: string) => Promise<string[]>,
   searchNames = createSearchClient(app.startup),
+  copyWork = createCopyClient(app.startup),
 ) {
   const { startup } = app
   const git = createGitDecorations()
@@ -70,6 +84,13 @@ export function createFiles(
     logAction,
     noteChange: git.noteChange,
   })
+  const drops = createDrops({
+    app,
+    workspaces,
+    unsavedIn,
+    noteChange: git.noteChange,
+    copyWork,
+  })
   const services = {
     listing: createListing({
       startup,
@@ -90,14 +111,17 @@ export function createFiles(
     }),
     watchers,
     notes: createQuickNotes({ startup, workspaces }),
-    drop: createDrops({ app, workspaces, unsavedIn, noteChange: git.noteChange }),
+    drops,
     commitCore: commits.commitCore,
   }
   return {
     handlers: fileHandlers(app, workspaces, services, resolveWorkspaceFile),
     // Folders are watched only while some window shows.
     visibilityChanged: watchers.refreshWorkspaceFileWatchers,
-    stop: watchers.closeWorkspaceFileWatchers,
+    stop() {
+      watchers.closeWorkspaceFileWatchers()
+      drops.stopCopying()
+    },
     workspaceMapSnapshot: map.workspaceMapSnapshot,
     changeCore: commits.changeCore,
     logAction,

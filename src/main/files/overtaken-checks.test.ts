@@ -5,7 +5,7 @@ import { writeFiles } from '../application/test-folder.ts'
 import { OUTSIDE_ROOTS } from '../workspaces/path-boundary.ts'
 import { dropPaths } from './file-drop-ops.ts'
 import { createReadSave } from './read-save.ts'
-import { createTestDesk } from './test-desk.ts'
+import { COPIES, createTestDesk } from './test-desk.ts'
 
 /** A Core whose folder `in` can give way to a link that leads out of it. */
 function createTrap() {
@@ -59,6 +59,7 @@ test.each([
   const { core, workspaces, spring, expectUntouched } = createTrap()
   const results = await dropPaths([join(core, from)], join(core, to), {
     roots: workspaces.allowedRoots(),
+    copies: COPIES,
     mayEnter: () => false,
     confirmOverwrite: async () => {
       spring()

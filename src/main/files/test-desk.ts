@@ -6,12 +6,20 @@ import type { App } from '../application/app.ts'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { createWorkspaces } from '../workspaces/index.ts'
 import { isInside } from '../workspaces/path-boundary.ts'
+import type { TreeCopies } from './file-drop-ops.ts'
 import { createEntries } from './file-entries.ts'
 import { createGitDecorations } from './git-decorations.ts'
 import { createFiles } from './index.ts'
 import { createNameSearch } from './search-names.ts'
+import * as treeCopies from './tree-copies.ts'
 
 export const PAGE = {} as Page
+
+/** Made here, not in a thread. */
+export const COPIES: TreeCopies = {
+  copyTree: (...copy) => treeCopies.copyTree(...copy, treeCopies.createCopyState().shared),
+  removeCopied: treeCopies.removeCopied,
+}
 
 /**
  * For tests: the file services over a Core, `outside` the approved roots and a stand-in for the
@@ -73,7 +81,13 @@ export function createTestDesk(
   const workspaces = createWorkspaces(app)
   const unsavedIn = async (path: string) => [...unsaved].filter((edited) => isInside(edited, path))
   const entries = createEntries(app.startup, createGitDecorations())
-  const { handlers, ...files } = createFiles(app, workspaces, unsavedIn, createNameSearch(entries))
+  const { handlers, ...files } = createFiles(
+    app,
+    workspaces,
+    unsavedIn,
+    createNameSearch(entries),
+    treeCopies,
+  )
   return {
     core,
     outside,

@@ -51,6 +51,12 @@ const UNDO_MS = 10_000
 function tellOfDrop(results: readonly DropItemResult[], destination: string, say: Say): void {
   const placed = results.filter(({ target }) => target)
   const [first] = placed
+  const stopped = results.find(({ reason }) => reason === 'stopped')
+  if (stopped) {
+    say(`Stopped copying ${lastPathSegments(stopped.src)}`, 'ok', {
+      detail: 'Nothing of it was left behind.',
+    })
+  }
   if (!first) return
   const moved = placed.filter(({ status }) => status === 'moved')
   const what = placed.length === 1 ? lastPathSegments(first.target!) : `${placed.length} items`

@@ -1,4 +1,5 @@
 import { flushSync } from 'react-dom'
+import { DropProgressToast } from '../files/DropProgressToast.tsx'
 import { NotesOverlay } from '../overlays/NotesOverlay.tsx'
 import { ViewLauncher } from '../overlays/ViewLauncher.tsx'
 import { ALL_VIEWS, PRIMARY_VIEW_SHORTCUTS, VIEW_SHORTCUTS_OVER_GRID } from '../views.ts'
@@ -105,7 +106,9 @@ function Overlays({ workbench }: { workbench: Workbench }) {
           />
         )}
       </ScreenBoundary>
-      <Toasts toaster={workbench.toaster} />
+      <Toasts toaster={workbench.toaster}>
+        <DropProgressToast />
+      </Toasts>
     </>
   )
 }

@@ -191,6 +191,13 @@ export interface ItemMoved {
   to: string
 }
 
+/** Of an item that is being copied; null when that has ended. */
+export interface DropProgress {
+  name: string
+  /** Files and folders so far. */
+  copied: number
+}
+
 export interface DropItemResult {
   src: string
   /** Of what was moved: its real path until then. */
@@ -198,7 +205,7 @@ export interface DropItemResult {
   target?: string
   status: 'moved' | 'copied' | 'skipped' | 'error'
   /**
-   * `same-location` or `exists` for skipped; `source-missing`, `into-itself`, `inside-replaced` or a
+   * `same-location`, `exists` or `stopped` for skipped; `source-missing`, `into-itself`, `inside-replaced` or a
    * message else.
    */
   reason?: string
