@@ -11,12 +11,23 @@ const CONCURRENCY = 4
 const ERRORS_CAP = 25
 /** Each upsert writes the whole index. */
 const CHUNK = 25
+/** On a slow line, what has come isn't kept waiting for the rest of a chunk: the run may be ended. */
+const CHUNK_MS = 10_000
 
 export interface FetchedThreads {
   /** Stored, with the mailbox's history id of each. */
   stored: Map<string, string | null>
   /** To be tried again by the next sync. */
   failed: string[]
+  /** Not asked for any more when the time was up. */
+  left: string[]
+}
+
+interface FetchOptions {
+  /** By `performance.now()`. */
+  endsAt?: number
+  /** Hears which threads are done with, as soon as the store holds it. */
+  onSettled?: (ids: readonly string[]) => void
 }
 
 /**
@@ -27,28 +38,39 @@ export async function fetchThreads(
   gmail: Gmail,
   ids: readonly string[],
   errors: NonNullable<MailSyncResult['errors']>,
+  { endsAt = Number.POSITIVE_INFINITY, onSettled }: FetchOptions = {},
 ): Promise<FetchedThreads> {
-  const found: FetchedThreads = { stored: new Map(), failed: [] }
+  const found: FetchedThreads = { stored: new Map(), failed: [], left: [] }
   const askedAt = new Map<string, number>()
   let metas: MailThreadMeta[] = []
   let gone: string[] = []
   let outdated: string[] = []
+  let flushedAt = performance.now()
 
   function flush(): void {
+    const settled = [...gone]
     if (gone.length > 0) must(pruneThread(gone))
     if (metas.length > 0) {
       // What the operator did meanwhile is newer than this answer.
       const { outdated: changed } = must(upsertThreads(metas, askedAt))
       outdated.push(...changed)
       for (const { id, historyId } of metas) {
-        if (!changed.includes(id)) found.stored.set(id, historyId)
+        if (changed.includes(id)) continue
+        found.stored.set(id, historyId)
+        settled.push(id)
       }
     }
     metas = []
     gone = []
+    flushedAt = performance.now()
+    if (settled.length > 0) onSettled?.(settled)
   }
 
   async function fetchOne(id: string): Promise<void> {
+    if (performance.now() >= endsAt) {
+      found.left.push(id)
+      return
+    }
     askedAt.set(id, Date.now())
     try {
       const thread = await withRetry(() =>
@@ -64,7 +86,8 @@ export async function fetchThreads(
         if (errors.length < ERRORS_CAP) errors.push({ threadId: id, error: errorMessage(error) })
       }
     }
-    if (metas.length + gone.length >= CHUNK) flush()
+    const isDue = performance.now() - flushedAt >= CHUNK_MS
+    if (isDue || metas.length + gone.length >= CHUNK) flush()
   }
 
   const valid = [...new Set(ids)].filter((id) => THREAD_ID_RE.test(id))

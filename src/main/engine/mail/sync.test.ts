@@ -1,6 +1,14 @@
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { must } from './folder.ts'
 import {
   applyLocalLabelChange,
@@ -51,6 +59,46 @@ it('brings the whole inbox, however old, behind the newest threads and in severa
   google.behavior.mishap = () => undefined
   expect(await runSync()).toMatchObject({ synced: 1 })
   expect(inbox()).toHaveLength(121)
+})
+
+it.each([
+  ['older inbox', Date.now() - 200 * DAY],
+  ['new letters', Date.now()],
+])('goes on with the %s where a run was ended', async (_name, at) => {
+  const { google, mailbox, folder } = await createMailWorld()
+  const deliver = () => Array.from({ length: 60 }, () => mailbox.deliver({ at }))
+  const isOld = at < Date.now() - DAY
+  const old = isOld ? deliver() : []
+  await runSync({ catchUpMs: 0 })
+  const letters = isOld ? old : deliver()
+  const left = `${folder}-left`
+  let asked = 0
+  google.behavior.mishap = (request) => {
+    if (request.includes('/threads/')) asked += 1
+    // As the folder stands when the program is killed.
+    if (asked === 35 && !existsSync(left)) cpSync(folder, left, { recursive: true })
+    return undefined
+  }
+  await runSync()
+  vi.stubEnv('ORRELIN_MAIL_DIR', left)
+  expect(inbox()).toHaveLength(25)
+  mailbox.remove(letters.find((id) => !inbox().includes(id))!)
+  const arrived = mailbox.deliver()
+  expect(await runSync()).toMatchObject({ ok: true, synced: 35, errors: [] })
+  expect(inbox()).toHaveLength(60)
+  expect(inbox()).toContain(arrived)
+})
+
+it('ends by itself on a slow line, and fetches later what it found', async () => {
+  const { mailbox } = await createMailWorld()
+  mailbox.deliver()
+  const all = { mode: 'initial', synced: 0, morePending: true }
+  expect(await runSync({ fetchMs: 0 })).toMatchObject(all)
+  mailbox.deliver()
+  const changes = { mode: 'incremental', synced: 0, pruned: 0, morePending: true }
+  expect(await runSync({ fetchMs: 0 })).toMatchObject(changes)
+  expect(await runSync()).toMatchObject({ synced: 2, morePending: false })
+  expect(inbox()).toHaveLength(2)
 })
 
 it.each([

@@ -21,10 +21,20 @@ const PAGE_SIZE = 100
 const LISTED_AT_ONCE = 500
 /** The operator may be waiting for new mail: the rest of what is missing is left to the next run. */
 const CATCH_UP_MS = 45_000
+/** From the start of a run, so that on a slow line too it ends by itself and says what is left. */
+const FETCH_MS = 75_000
 
 type Fields = Record<string, unknown>
 type Counters = Required<Pick<MailSyncResult, 'synced' | 'unchanged' | 'pruned' | 'errors'>>
 type RunningResult = MailSyncResult & Counters
+interface Run {
+  gmail: Gmail
+  /** To be tried again by the next run. */
+  failed: Set<string>
+  result: RunningResult
+  /** By `performance.now()`: no thread is asked for after that. */
+  endsAt: number
+}
 
 /**
  * Brings the store up to date with the mailbox. Whatever ends it half-way, the next run goes on from
@@ -34,11 +44,14 @@ export async function runSync({
   full = false,
   user,
   catchUpMs = CATCH_UP_MS,
+  fetchMs = FETCH_MS,
 }: {
   full?: boolean
   user?: string
   catchUpMs?: number
+  fetchMs?: number
 } = {}): Promise<MailSyncResult> {
+  const endsAt = performance.now() + fetchMs
   const refused = (error: string): MailSyncResult => ({ ok: false, error, synced: 0, errors: [] })
   const client = getGmailClient({ user })
   if (!client.ok) return refused(client.error)
@@ -62,19 +75,19 @@ export async function runSync({
     pruned: 0,
     errors: [],
   }
-  const failed = new Set<string>()
+  const run: Run = { gmail, failed: new Set(), result, endsAt }
   try {
     const state = loadState() ?? {}
     const email = text(profile.emailAddress) || null
     // The history ids of another mailbox mean nothing in this one.
     const isSameMailbox = !state.email || !email || state.email === email
     const canFollow = !full && Boolean(state.historyId) && isSameMailbox
-    if (!canFollow || !(await followHistory(gmail, state, failed, result))) {
+    if (!canFollow || !(await followHistory(run, state))) {
       if (canFollow) result.staleHistory = true
-      await readRecentThreads(gmail, { email, historyId: text(profile.historyId) }, failed, result)
+      await readRecentThreads(run, { email, historyId: text(profile.historyId) })
     }
     if (!loadState()?.isInboxListed) await listInbox(gmail)
-    await catchUp(gmail, failed, result, catchUpMs)
+    await catchUp({ ...run, endsAt: Math.min(endsAt, performance.now() + catchUpMs) })
     return result
   } catch (error) {
     return { ...result, ok: false, error: `sync-failed:${errorMessage(error)}` }
@@ -106,21 +119,19 @@ async function refreshLabels(gmail: Gmail): Promise<void> {
 
 /** The threads of the last weeks that differ from what is stored. */
 async function readRecentThreads(
-  gmail: Gmail,
+  { gmail, failed, result, endsAt }: Run,
   { historyId, email }: MailSyncState,
-  failed: Set<string>,
-  result: RunningResult,
 ): Promise<void> {
   const stubs = await listStubs(gmail, { q: INITIAL_QUERY }, INITIAL_MAX_THREADS)
   const changed = changedSinceStored(stubs)
   result.unchanged = stubs.length - changed.length
-  const fetched = await fetchThreads(gmail, changed, result.errors)
+  const fetched = await fetchThreads(gmail, changed, result.errors, { endsAt })
   for (const id of fetched.failed) failed.add(id)
   result.synced += fetched.stored.size
   const now = new Date().toISOString()
   const times = { lastSyncAt: now, lastFullSyncAt: now }
   const waiting = (loadState()?.threadsToFetch ?? []).filter((id) => !fetched.stored.has(id))
-  const threadsToFetch = [...new Set([...waiting, ...failed])]
+  const threadsToFetch = [...new Set([...fetched.left, ...waiting, ...failed])]
   const known = { historyId: historyId || null, email, threadsToFetch, isInboxListed: false }
   must(writeState({ ...known, ...times }))
   result.mode = 'initial'
@@ -178,13 +189,14 @@ function changedSinceStored(stubs: readonly Stub[]): string[] {
 
 /** Reads the changes since the last sync. False when the mailbox no longer knows that point. */
 async function followHistory(
-  gmail: Gmail,
+  { gmail, failed, result, endsAt }: Run,
   state: MailSyncState,
-  failed: Set<string>,
-  result: RunningResult,
 ): Promise<boolean> {
   const startHistoryId = state.historyId ?? ''
-  const stored: FetchedThreads['stored'] = new Map()
+  // A run that was ended may have fetched some of them already.
+  const known = [...loadThreadIndex().values()].map(({ id, historyId }) => [id, historyId] as const)
+  const stored: FetchedThreads['stored'] = new Map(known)
+  const waiting = new Set(state.threadsToFetch)
   let reached = startHistoryId
   let pageToken: string | undefined
   for (let pages = 1; ; pages += 1) {
@@ -198,24 +210,26 @@ async function followHistory(
     }
     const records = Array.isArray(page.history) ? page.history.map(record) : []
     const changed = changedThreads(records, stored)
-    const fetched = await fetchThreads(gmail, changed, result.errors)
+    const fetched = await fetchThreads(gmail, changed, result.errors, { endsAt })
     for (const [id, historyId] of fetched.stored) {
       stored.set(id, historyId)
       failed.delete(id)
+      waiting.delete(id)
     }
     for (const id of fetched.failed) failed.add(id)
+    for (const id of fetched.left) waiting.add(id)
     result.synced += fetched.stored.size
-    result.pruned += changed.length - fetched.stored.size
+    result.pruned += changed.length - fetched.stored.size - fetched.left.length
 
     pageToken = text(page.nextPageToken) || undefined
-    const isCutShort = pageToken !== undefined && pages === HISTORY_PAGE_CAP
+    const isCutShort =
+      pageToken !== undefined && (pages === HISTORY_PAGE_CAP || performance.now() >= endsAt)
     // A long history is read by several runs, each from where the last one came to.
     reached = (pageToken ? text(records.at(-1)?.id) : text(page.historyId)) || reached
-    const waiting = (state.threadsToFetch ?? []).filter((id) => !stored.has(id) && !failed.has(id))
     must(
       writeState({
         historyId: reached,
-        threadsToFetch: [...waiting, ...failed],
+        threadsToFetch: [...new Set([...waiting, ...failed])],
         ...((!pageToken || isCutShort) && { lastSyncAt: new Date().toISOString() }),
       }),
     )
@@ -245,25 +259,19 @@ function isCovered(recordId: string, fetchedId: string | null | undefined): bool
 }
 
 /**
- * Fetches what earlier runs left, in groups, so that a run that is ended half-way has got somewhere.
- * What `failed` in this one is left to the next.
+ * Fetches what earlier runs left. Each thread that has come counts at once: the run may be ended
+ * half-way. What `failed` in this one is left to the next.
  */
-async function catchUp(
-  gmail: Gmail,
-  failed: Set<string>,
-  result: RunningResult,
-  withinMs: number,
-): Promise<void> {
-  const endsAt = performance.now() + withinMs
-  const waiting = (loadState()?.threadsToFetch ?? []).filter((id) => !failed.has(id))
-  while (waiting.length > 0) {
-    if (performance.now() >= endsAt) {
-      result.morePending = true
-      return
-    }
-    const fetched = await fetchThreads(gmail, waiting.splice(0, PAGE_SIZE), result.errors)
-    for (const id of fetched.failed) failed.add(id)
-    result.synced += fetched.stored.size
-    must(writeState({ threadsToFetch: [...waiting, ...failed] }))
+async function catchUp({ gmail, failed, result, endsAt }: Run): Promise<void> {
+  const waiting = new Set(loadState()?.threadsToFetch?.filter((id) => !failed.has(id)))
+  if (waiting.size === 0) return
+  const keep = (ids: Iterable<string>) => must(writeState({ threadsToFetch: [...ids, ...failed] }))
+  const onSettled = (ids: readonly string[]) => {
+    for (const id of ids) waiting.delete(id)
+    keep(waiting)
   }
+  const fetched = await fetchThreads(gmail, [...waiting], result.errors, { endsAt, onSettled })
+  keep([...fetched.left, ...fetched.failed])
+  result.synced += fetched.stored.size
+  if (fetched.left.length > 0) result.morePending = true
 }
