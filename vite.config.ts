@@ -72,7 +72,7 @@ export default defineConfig({
   test: {
     root: import.meta.dirname,
     include: ['src/**/*.test.{ts,tsx}'],
-    setupFiles: ['src/renderer/test-setup.ts'],
+    setupFiles: ['stand-ins/safe-kill.ts', 'src/renderer/test-setup.ts'],
     globalSetup: 'stand-ins/bare-machine.ts',
     ...PATIENCE,
     exclude: ['**/*.e2e.test.ts'],

@@ -5,6 +5,7 @@ import { PATIENCE } from './stand-ins/patience.ts'
 export default defineConfig({
   test: {
     include: ['e2e/**/*.test.ts', 'src/**/*.e2e.test.ts'],
+    setupFiles: ['stand-ins/safe-kill.ts'],
     globalSetup: 'stand-ins/bare-machine.ts',
     ...PATIENCE,
     maxWorkers: 4,

@@ -8,6 +8,7 @@ import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { endPersistentWork, launchApp, type RealApp } from '../stand-ins/real-app.ts'
 import { createStandInAgents, type Step } from '../stand-ins/stand-in-agents.ts'
 import { probeTerminal } from '../stand-ins/terminal-probe.ts'
+import { testWithTmux } from '../stand-ins/tmux.ts'
 
 let folder: string
 let data: string
@@ -22,6 +23,9 @@ beforeAll(async () => {
   app = await launchApp(core, data, 'inherit', agents.environment)
   await app.page.evaluate((root) => window.kelvoOS.setFolderPolicy(root, { cloud: true }), core)
   await enterWorkbench(app.page)
+  await app.page.getByText('No live sessions.').waitFor()
+  await app.page.keyboard.press('5')
+  await card('Terminal').waitFor()
 })
 afterAll(async () => {
   await app?.stop()
@@ -38,29 +42,31 @@ async function lastCount(terminalCard: Locator): Promise<number> {
   return Number([...(await shown(terminalCard)).matchAll(/^count-(\d+)$/gm)].at(-1)?.[1] ?? 0)
 }
 
-test('a card of a cloud folder counts on while the app is killed, and takes typing again', async () => {
-  await app.page.getByText('No live sessions.').waitFor()
-  await app.page.keyboard.press('5')
-  await card('Terminal').locator('.xterm').click()
-  await app.page.keyboard.type(
-    'for i in $(seq 9999); do echo count-$i; read -t 0.1 word && echo heard-$word && break; done\n',
-  )
-  await expect.poll(() => lastCount(card('Terminal'))).toBeGreaterThan(3)
-  const before = await lastCount(card('Terminal'))
-  const session = await card('Terminal').getAttribute('data-session-id')
+testWithTmux(
+  'a card of a cloud folder counts on while the app is killed, and takes typing again',
+  async () => {
+    await card('Terminal').locator('.xterm').click()
+    await app.page.keyboard.type(
+      'for i in $(seq 9999); do echo count-$i; read -t 0.1 word && echo heard-$word && break; done\n',
+    )
+    await expect.poll(() => lastCount(card('Terminal'))).toBeGreaterThan(3)
+    const before = await lastCount(card('Terminal'))
+    const session = await card('Terminal').getAttribute('data-session-id')
 
-  app.process.kill('SIGKILL')
-  app = await launchApp(core, data, 'inherit', agents.environment)
+    app.process.kill('SIGKILL')
+    app = await launchApp(core, data, 'inherit', agents.environment)
 
-  await card('Terminal').locator('.xterm').click()
-  expect(await card('Terminal').getAttribute('data-session-id')).toBe(session)
-  await expect.poll(() => lastCount(card('Terminal'))).toBeGreaterThan(before)
-  await app.page.keyboard.type('again\n')
-  await expect.poll(() => shown(card('Terminal'))).toContain('heard-again')
-})
+    await card('Terminal').locator('.xterm').click()
+    expect(await card('Terminal').getAttribute('data-session-id')).toBe(session)
+    await expect.poll(() => lastCount(card('Terminal'))).toBeGreaterThan(before)
+    await app.page.keyboard.type('again\n')
+    await expect.poll(() => shown(card('Terminal'))).toContain('heard-again')
+  },
+)
 
 test('the card of another folder keeps its shell while it is out of sight', async () => {
   const { page } = app
+  await card('Terminal').locator('.xterm').click()
   await page.keyboard.press('Control+C')
   await page.keyboard.type('clear; MARK=kept\n')
   const shop = join(folder, 'workspace', 'shop')
@@ -186,7 +192,7 @@ test('a click into a terminal that is partly out of sight leaves the view as it 
   await expect.poll(async () => (await placed()).y).toBeGreaterThan(0)
 })
 
-test('closing a card ends its work for good', async () => {
+testWithTmux('closing a card ends its work for good', async () => {
   const { page } = app
   const asked = page.waitForEvent('dialog')
   const closed = card('Terminal').getByRole('button', { name: 'End session' }).click()
@@ -200,61 +206,67 @@ test('closing a card ends its work for good', async () => {
     .toEqual({ ok: true, sessions: [] })
 })
 
-test('agents sent to a task or by a brief work on while the app is killed, under their names', async () => {
-  const part = (subagent: string): Step[] => [
-    { delegate: subagent },
-    { print: 'What first?' },
-    { hear: true },
-    { print: 'On it' },
-    { hang: true },
-  ]
-  agents.play('claude', part('Ask the potter'), part('Read the list'))
-  await app.page.evaluate(() => window.kelvoOS.taskAdd(undefined, { title: 'Write the offer' }))
-  await app.page.reload()
-  // Meant for the grid, though that is only about to load.
-  await app.page.locator('[data-dock="top"]').waitFor()
-  await app.page.keyboard.press('Control+t')
-  await app.page.getByRole('button', { name: 'Next spawns: local (click for cloud)' }).click()
-  await app.page.getByRole('button', { name: 'Write the offer' }).click()
-  await expect.poll(() => shown(card('Write the offer'))).toContain('What first?')
-  const asked = app.page.waitForEvent('dialog')
-  const pressed = app.page.keyboard.press('Control+Shift+t')
-  await (await asked).accept('Check the  prices')
-  await pressed
-  await expect.poll(() => shown(card('Check the prices'))).toContain('What first?')
-  expect(agents.calls('claude').map(({ args }) => args.at(-1))).toEqual([
-    expect.stringContaining('THE BRIEF:\nWrite the offer\n'),
-    expect.stringContaining('THE BRIEF:\nCheck the  prices\n'),
-  ])
+testWithTmux(
+  'agents sent to a task or by a brief work on while the app is killed, under their names',
+  async () => {
+    const part = (subagent: string): Step[] => [
+      { delegate: subagent },
+      { print: 'What first?' },
+      { hear: true },
+      { print: 'On it' },
+      { hang: true },
+    ]
+    agents.play('claude', part('Ask the potter'), part('Read the list'))
+    await app.page.evaluate(() => window.kelvoOS.taskAdd(undefined, { title: 'Write the offer' }))
+    await app.page.reload()
+    // Meant for the grid, though that is only about to load.
+    await app.page.locator('[data-dock="top"]').waitFor()
+    await app.page.keyboard.press('Control+t')
+    await app.page.getByRole('button', { name: 'Next spawns: local (click for cloud)' }).click()
+    await app.page.getByRole('button', { name: 'Write the offer' }).click()
+    await expect.poll(() => shown(card('Write the offer'))).toContain('What first?')
+    const asked = app.page.waitForEvent('dialog')
+    const pressed = app.page.keyboard.press('Control+Shift+t')
+    await (await asked).accept('Check the  prices')
+    await pressed
+    await expect.poll(() => shown(card('Check the prices'))).toContain('What first?')
+    expect(agents.calls('claude').map(({ args }) => args.at(-1))).toEqual([
+      expect.stringContaining('THE BRIEF:\nWrite the offer\n'),
+      expect.stringContaining('THE BRIEF:\nCheck the  prices\n'),
+    ])
 
-  app.process.kill('SIGKILL')
-  app = await launchApp(core, data, 'inherit', agents.environment)
-  await card('Write the offer').waitFor()
-  await card('Check the prices').locator('.xterm').click()
-  await app.page.keyboard.type('go\n')
-  await expect.poll(() => shown(card('Check the prices'))).toContain('On it')
-})
+    app.process.kill('SIGKILL')
+    app = await launchApp(core, data, 'inherit', agents.environment)
+    await card('Write the offer').waitFor()
+    await card('Check the prices').locator('.xterm').click()
+    await app.page.keyboard.type('go\n')
+    await expect.poll(() => shown(card('Check the prices'))).toContain('On it')
+  },
+)
 
-test('each of them keeps its own subagents, and none comes back once all are killed', async () => {
-  const { page } = app
-  const subagents = async () => {
-    const { children, adopted } = await page.evaluate(() => window.kelvoOS.agentCensus())
-    const names = Object.entries(children).map(([id, list]) => [id, list.map(({ name }) => name)])
-    return { children: Object.fromEntries(names), adopted }
-  }
-  const [offer, prices] = await Promise.all(
-    ['Write the offer', 'Check the prices'].map((name) =>
-      card(name).getAttribute('data-session-id'),
-    ),
-  )
-  await expect.poll(subagents).toEqual({
-    children: { [offer!]: ['Ask the potter'], [prices!]: ['Read the list'] },
-    adopted: [],
-  })
-  page.once('dialog', (question) => question.accept())
-  await page.getByRole('button', { name: 'Kill all' }).click()
-  await expect.poll(subagents).toEqual({ children: {}, adopted: [] })
-})
+testWithTmux(
+  'each of them keeps its own subagents, and none comes back once all are killed',
+  async () => {
+    const { page } = app
+    const subagents = async () => {
+      const { children, adopted } = await page.evaluate(() => window.kelvoOS.agentCensus())
+      const names = Object.entries(children).map(([id, list]) => [id, list.map(({ name }) => name)])
+      return { children: Object.fromEntries(names), adopted }
+    }
+    const [offer, prices] = await Promise.all(
+      ['Write the offer', 'Check the prices'].map((name) =>
+        card(name).getAttribute('data-session-id'),
+      ),
+    )
+    await expect.poll(subagents).toEqual({
+      children: { [offer!]: ['Ask the potter'], [prices!]: ['Read the list'] },
+      adopted: [],
+    })
+    page.once('dialog', (question) => question.accept())
+    await page.getByRole('button', { name: 'Kill all' }).click()
+    await expect.poll(subagents).toEqual({ children: {}, adopted: [] })
+  },
+)
 
 test('an agent that is ended right after its start is no stranger afterwards', async () => {
   const { page } = app

@@ -33,14 +33,14 @@ test('who works on the app sees its page, served from the sources', async () => 
 test('the app saves and ends when npm alone is told to end', async () => {
   const folder = temporaryFolder({
     'package.json': '{ "type": "module", "scripts": { "start": "node scripts/start.mjs" } }',
-    'scripts/start.mjs': `import { runApp } from './prepare.mjs'\nprocess.exit(await runApp())`,
+    'scripts/start.mjs': `import { runApp } from './run.mjs'\nprocess.exit(await runApp())`,
     'dist/main/main.js': `
       import { writeFileSync } from 'node:fs'
       process.once('SIGTERM', () => process.exit(writeFileSync('saved', '')))
       setTimeout(() => {}, 60_000)
       writeFileSync('begun', '')`,
   })
-  cpSync(join(checkout, 'scripts', 'prepare.mjs'), join(folder, 'scripts', 'prepare.mjs'))
+  cpSync(join(checkout, 'scripts', 'run.mjs'), join(folder, 'scripts', 'run.mjs'))
   const npm = spawn('npm', ['start'], { cwd: folder, stdio: 'ignore' })
   await expect.poll(() => existsSync(join(folder, 'begun'))).toBe(true)
   npm.kill()

@@ -1,9 +1,10 @@
 // npm run bench [name …]: measures the built app and says where a figure is over its limit.
 import { readdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { prepareApp, root } from './prepare.mjs'
+import { prepareApp } from './prepare.mjs'
+import { root } from './run.mjs'
 
-prepareApp()
+await prepareApp()
 
 const { runnerImport } = await import('vite')
 const folder = join(root, 'bench')

@@ -1,35 +1,33 @@
-// Builds the app into dist/: the main process, the engine's modules, the bridge and the page.
-import { cpSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+// Builds the app into a folder of dist/: the main process, the engine's modules, the bridge, the page.
+import { cpSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { build as bundle } from 'esbuild'
 import { build as buildPage } from 'vite'
+import { keepPackages, newestBuild, publishBuild, removeOldBuilds } from './builds.mjs'
 import { buildGraphDocuments } from './graph-documents.mjs'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const source = join(root, 'src')
 
 const { values } = parseArgs({
-  options: {
-    out: { type: 'string', default: join(root, 'dist') },
-    // The page comes from the development server then.
-    'skip-page': { type: 'boolean', default: false },
-  },
+  // The page comes from the development server then.
+  options: { 'skip-page': { type: 'boolean', default: false } },
 })
-const out = resolve(values.out)
 
-// Only a whole build counts as one: after a failed or partial one it must be made again.
-const complete = join(out, 'complete')
-rmSync(complete, { force: true })
+await removeOldBuilds(root)
+// Always the newest, whatever was done to the clock.
+const build = Math.max(Date.now(), newestBuild(root) + 1)
+const out = join(root, 'dist', String(build))
 
 const started = performance.now()
 await Promise.all([buildMain(), buildBridge(), values['skip-page'] ? undefined : buildRenderer()])
-if (!values['skip-page']) writeFileSync(complete, '')
+keepPackages(root, out)
+publishBuild(root, build)
 console.log(`Built in ${((performance.now() - started) / 1000).toFixed(1)} s`)
 
 async function buildMain() {
-  rmSync(join(out, 'main'), { recursive: true, force: true })
   // Engine modules are loaded by file name, by the main process and by its worker alike.
   const engine = join(source, 'main', 'engine')
   const engineModules = readdirSync(engine)

@@ -1,12 +1,10 @@
 // npm run dev: the app with its page served from sources, so that a saved change shows at once.
 import { join } from 'node:path'
-import { installChromium, installPackages, orExplain, root, run, runApp } from './prepare.mjs'
+import { prepareTools } from './prepare.mjs'
+import { root, run, runApp } from './run.mjs'
 
-orExplain(() => {
-  installPackages()
-  installChromium()
-  run(process.execPath, [join(root, 'scripts', 'build.mjs'), '--skip-page'])
-})
+await prepareTools()
+await run(process.execPath, [join(root, 'scripts', 'build.mjs'), '--skip-page'])
 
 const { createServer } = await import('vite')
 const server = await createServer({ configFile: join(root, 'vite.config.ts') })

@@ -1,1 +1,2 @@
-require('../dist/main/engine/mail/action-script.cjs')
+// The app names its own build, which may not be the newest.
+require(`${process.env.KELVO_MAIN_FOLDER || '../dist/main'}/engine/mail/action-script.cjs`)

@@ -1,10 +1,11 @@
 // Brings a fresh checkout to where the app can run: packages, Chromium, build. Node alone runs this.
-import { spawn, spawnSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
-
-export const root = fileURLToPath(new URL('..', import.meta.url))
+import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { claim, socketBase } from '../src/host/claims.mjs'
+import { isWhole, newestBuild, removeOldBuilds } from './builds.mjs'
+import { installPackages, lacksPackages } from './packages.mjs'
+import { root, run } from './run.mjs'
+import { installSystemPackages, onPath } from './system.mjs'
 
 const CHROMIUM_NAMES = [
   'chromium',
@@ -16,75 +17,13 @@ const CHROMIUM_NAMES = [
   'vivaldi-stable',
 ]
 
-export function run(command, args, options = {}) {
-  const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options })
-  if (error || status !== 0) {
-    throw new Error(`${[command, ...args].join(' ')} failed${error ? `: ${error.message}` : ''}`)
-  }
-}
-
-function onPath(...names) {
-  const folders = (process.env.PATH ?? '').split(delimiter)
-  return names.some((name) => folders.some((folder) => existsSync(join(folder, name))))
-}
-
-/** Only where no password would be asked for. Answers whether it could. */
-function installSystemPackages(packages, purpose) {
-  const asRoot = process.getuid?.() === 0
-  const passwordless =
-    asRoot ||
-    (onPath('sudo') && spawnSync('sudo', ['-n', 'true'], { stdio: 'ignore' }).status === 0)
-  if (!onPath('apt-get') || !passwordless) return false
-  console.log(`Installing ${packages.join(', ')} (${purpose}) …`)
-  const aptGet = (...args) => {
-    const [command, ...rest] = asRoot ? ['apt-get', ...args] : ['sudo', '-n', 'apt-get', ...args]
-    run(command, rest, { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } })
-  }
-  aptGet('update', '-qq')
-  aptGet('install', '-y', '-qq', '--no-install-recommends', ...packages)
-  return true
-}
-
-/** Compares versions, not times: an install that adds a package touches both files. */
-function hasWantedPackages() {
-  const versions = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages
-  try {
-    const installed = versions('node_modules/.package-lock.json')
-    return Object.entries(versions('package-lock.json')).every(
-      ([path, { version, optional }]) =>
-        path === '' || optional || installed[path]?.version === version,
-    )
-  } catch {
-    return false
-  }
-}
-
-export function installPackages() {
-  if (hasWantedPackages()) return
-  // Linux gets no prebuilt pseudo-terminal: it is compiled during the install.
-  const tools = ['make', 'g++', 'python3']
-  if (
-    process.platform === 'linux' &&
-    !tools.every((tool) => onPath(tool)) &&
-    !installSystemPackages(tools, 'a compiler for the terminals')
-  ) {
-    throw new Error(`Orrelin OS compiles its terminals. Please install: ${tools.join(', ')}`)
-  }
-  console.log('Installing packages …')
-  run(
-    process.platform === 'win32' ? 'npm.cmd' : 'npm',
-    ['ci', '--include=dev', '--no-audit', '--no-fund'],
-    {
-      shell: process.platform === 'win32',
-    },
-  )
-}
-
 /** Only helps where it can: the app itself looks in more places, and says what to install. */
-export function installChromium() {
-  if (process.platform !== 'linux' || process.env.ORRELIN_OS_CHROMIUM) return
-  if (!onPath(...CHROMIUM_NAMES)) installSystemPackages(['chromium'], 'a browser for the windows')
+function lacksChromium() {
+  if (process.platform !== 'linux' || process.env.ORRELIN_OS_CHROMIUM) return false
+  return !onPath(...CHROMIUM_NAMES)
 }
+
+const installChromium = () => installSystemPackages(['chromium'], 'a browser for the windows')
 
 /** What Debian's browser lacks to draw emoji and the signs that agents print, and where it lies. */
 const FONTS = {
@@ -92,23 +31,26 @@ const FONTS = {
   'fonts-symbola': 'ancient-scripts/Symbola_hint.ttf',
 }
 
-/** The app runs without them too; its sessions then end with it, and some signs show as boxes. */
-function installExtras() {
-  if (process.platform === 'win32') return
+function missingExtras() {
+  if (process.platform === 'win32') return []
   const isThere = (font) => existsSync(join('/usr/share/fonts/truetype', font))
-  const lacksTmux = !onPath('tmux')
-  const missing = [
-    ...(lacksTmux ? ['tmux'] : []),
+  return [
+    ...(onPath('tmux') ? [] : ['tmux']),
     ...Object.keys(FONTS).filter((name) => onPath('apt-get') && !isThere(FONTS[name])),
   ]
-  if (missing.length === 0) return
+}
+
+/** The app runs without them too; its sessions then end with it, and some signs show as boxes. */
+async function installExtras() {
+  const missing = missingExtras()
   try {
     if (wasTriedToday()) return
-    if (installSystemPackages(missing, 'for emoji, and sessions that outlive the app')) return
+    if (await installSystemPackages(missing, 'for emoji, and sessions that outlive the app')) return
   } catch {
     // No network, say, or a checkout that belongs to someone else.
   }
-  if (lacksTmux) console.log('Sessions can outlive the app once tmux 3.2 or newer is installed.')
+  if (missing.includes('tmux'))
+    console.log('Sessions can outlive the app once tmux 3.2 or newer is installed.')
 }
 
 /** Without a network the attempt alone would hold up each start. */
@@ -119,13 +61,13 @@ function wasTriedToday() {
   return false
 }
 
-function buildWhenStale() {
-  const built = join(root, 'dist', 'complete')
+function isStale() {
+  const built = newestBuild(root)
   const sources = ['src', 'scripts', 'package.json', 'package-lock.json', 'vite.config.ts']
-  const isFresh = (name) => newest(join(root, name)) <= statSync(built).mtimeMs
-  if (existsSync(built) && sources.every(isFresh)) return
-  run(process.execPath, [join(root, 'scripts', 'build.mjs')])
+  return !isWhole(root, built) || sources.some((name) => newest(join(root, name)) > built)
 }
+
+const build = () => run(process.execPath, [join(root, 'scripts', 'build.mjs')])
 
 function newest(path) {
   const status = statSync(path)
@@ -133,45 +75,50 @@ function newest(path) {
   return Math.max(status.mtimeMs, ...readdirSync(path).map((name) => newest(join(path, name))))
 }
 
+const PACKAGES = [lacksPackages, installPackages]
+const CHROMIUM = [lacksChromium, installChromium]
+const EXTRAS = [() => missingExtras().length > 0, installExtras]
+const BUILD = [isStale, build]
+
 /** What every command that needs the built app begins with. */
-export function prepareApp() {
-  orExplain(() => {
-    installPackages()
-    installChromium()
-    installExtras()
-    buildWhenStale()
-  })
-}
+export const prepareApp = () => prepare(PACKAGES, CHROMIUM, EXTRAS, BUILD)
 
-/** Runs the built app. It ends itself in its own time: signals are only passed on. */
-export function runApp(environment = {}) {
-  const app = spawn(
-    process.execPath,
-    [join(root, 'dist', 'main', 'main.js'), ...process.argv.slice(2)],
-    { stdio: 'inherit', env: { ...process.env, ...environment } },
-  )
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => app.kill(signal))
-  if (process.env.npm_lifecycle_event) onParentEnd(() => app.kill())
-  return new Promise((resolve) => app.on('exit', (code) => resolve(code ?? 1)))
-}
-
-/** A signal to npm itself gets no further than the shell between it and this script. */
-function onParentEnd(react) {
-  const parent = process.ppid
-  const timer = setInterval(() => {
-    if (process.ppid === parent) return
-    clearInterval(timer)
-    react()
-  }, 500)
-  timer.unref()
-}
+/** What it takes to build the app. */
+export const prepareTools = () => prepare(PACKAGES, CHROMIUM)
 
 /** Ends the calling script with the reason alone: a stack trace helps no operator. */
-export function orExplain(work) {
+async function prepare(...steps) {
+  let turn
   try {
-    work()
+    for (const [isMissing, mend] of steps) {
+      if (!isMissing()) continue
+      turn ??= await takeTurn()
+      // The command before may have done it.
+      if (isMissing()) await mend(turn.server)
+    }
+    await removeOldBuilds(root)
   } catch (error) {
     console.error(`\n${error.message}`)
     process.exit(1)
+  }
+  turn?.release()
+}
+
+/** Two commands that install or build at once would break each other's work. */
+async function takeTurn() {
+  const dist = join(root, 'dist')
+  mkdirSync(dist, { recursive: true })
+  for (let hasWaited = false; ; hasWaited = true) {
+    // Some file systems know no sockets.
+    const claimed = await claim(socketBase(dist, 'preparing-')).catch(() => ({ release() {} }))
+    if ('release' in claimed) return claimed
+    if (!hasWaited) console.log('Another command is installing or building here. Waiting for it …')
+    // Its end closes the connection.
+    await new Promise((resolve) =>
+      claimed.owner
+        .on('error', () => {})
+        .on('close', resolve)
+        .resume(),
+    )
   }
 }

@@ -1,7 +1,8 @@
 // npm start: installs and builds what is missing, then runs the app.
-import { prepareApp, runApp } from './prepare.mjs'
+import { prepareApp } from './prepare.mjs'
+import { runApp } from './run.mjs'
 
-prepareApp()
+await prepareApp()
 
 const { DISPLAY, WAYLAND_DISPLAY } = process.env
 if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) {

@@ -3,12 +3,15 @@ import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { prepareApp, root } from './prepare.mjs'
+import { prepareApp } from './prepare.mjs'
+import { root } from './run.mjs'
 
-prepareApp()
+await prepareApp()
 
 const results = mkdtempSync(join(tmpdir(), 'orrelin-tests-'))
 const counts = { passed: 0, failed: 0, skipped: 0 }
+/** What this machine lacks for tests that were left out. */
+const lacking = new Set()
 let ok = true
 for (const config of ['vite.config.ts', 'vitest.e2e.config.ts']) {
   const outputFile = join(results, `${config}.json`)
@@ -33,6 +36,8 @@ for (const config of ['vite.config.ts', 'vitest.e2e.config.ts']) {
     counts.passed += report.numPassedTests
     counts.failed += report.numFailedTests + report.testResults.filter(failedAsWhole).length
     counts.skipped += report.numPendingTests
+    for (const { meta } of report.testResults.flatMap((file) => file.assertionResults))
+      if (meta.lacking) lacking.add(meta.lacking)
   } catch {
     ok = false
   }
@@ -40,6 +45,9 @@ for (const config of ['vite.config.ts', 'vitest.e2e.config.ts']) {
 rmSync(results, { recursive: true, force: true })
 const skipped = counts.skipped > 0 ? `, ${counts.skipped} skipped` : ''
 console.log(`\n${counts.passed} passed, ${counts.failed} failed${skipped}`)
+for (const program of lacking) console.log(`Some were left out: they need ${program}.`)
+// Nobody reads there what was left out.
+if (process.env.CI && lacking.size > 0) ok = false
 process.exit(ok && counts.passed > 0 ? 0 : 1)
 
 /** A file that could not even begin has no failed test to count. */

@@ -30,6 +30,8 @@ export default function leaveHome(): () => void {
     GIT_CONFIG_COUNT: '1',
     GIT_CONFIG_KEY_0: 'user.useConfigOnly',
     GIT_CONFIG_VALUE_0: 'true',
+    // Where it is on, Node lets root do nothing as another user.
+    UV_USE_IO_URING: '0',
   })
   // Some machines let nobody else read new files.
   process.umask(0o022)

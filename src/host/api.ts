@@ -106,8 +106,13 @@ export interface HostOptions {
   onQuitRequested(): void
   /** What this process was started for, in case that the app runs already. */
   startArguments: readonly string[]
-  /** The app was started once more, for these. False when it is ending: they start the next one. */
-  onStartedAgain(startArguments: string[]): boolean
+  /** Grows from build to build, so that a running app and a start beside it can tell the older. */
+  build: number
+  /**
+   * The app was started once more, for these, maybe from a newer build. False when it is ending: they
+   * start the next one.
+   */
+  onStartedAgain(startArguments: string[], isNewer: boolean): boolean
   /** Chromium died or stopped answering for good; every page is gone. */
   onFatal(error: Error): void
 }

@@ -36,18 +36,22 @@ export async function createHost(options: HostOptions): Promise<Host | undefined
   let hasOpened = false
   let hasWindow = false
   /** Of starts that came before there was a window. */
-  const earlyArguments: string[][] = []
+  const earlyStarts: [startArguments: string[], isNewer: boolean][] = []
   const unlock = await lockFolder({
     ...options,
     folder: options.userDataFolder,
-    onStartedAgain(startArguments) {
+    onStartedAgain(...start) {
       if (isClosing) return false
-      if (hasWindow) return options.onStartedAgain(startArguments)
-      earlyArguments.push(startArguments)
+      if (hasWindow) return options.onStartedAgain(...start)
+      earlyStarts.push(start)
       return true
     },
   })
-  if (!unlock) return undefined
+  if (unlock === 'older')
+    console.log(
+      `An older version of ${options.appName} is still open. Quit it first, then start again.`,
+    )
+  if (typeof unlock === 'string') return undefined
   const program = findChromium()
 
   const isHeadless = options.silent || !hasDisplay()
@@ -125,7 +129,7 @@ export async function createHost(options: HostOptions): Promise<Host | undefined
       if (!chromium.hasPlace) await targets.resize(target, MAIN_SIZE)
       const window = await windows.attachMain(target)
       hasWindow = true
-      for (const startArguments of earlyArguments.splice(0)) options.onStartedAgain(startArguments)
+      for (const start of earlyStarts.splice(0)) options.onStartedAgain(...start)
       return window
     },
     ...createDialogs({ browser, targets, isHeadless, targetIdOf: windows.targetIdOf }),

@@ -14,20 +14,50 @@ test('of many starts at the same moment one gets the folder and hears of all oth
       lockFolder({
         folder,
         appName: 'Test',
+        build: 1,
         startArguments: [name],
         onStartedAgain: (startArguments) => heard.push(...startArguments) > 0,
       })
     const names = Array.from({ length: 12 }, (_, index) => `start ${index}`)
     const locks = await Promise.all(names.map(start))
-    const winners = names.filter((_, index) => locks[index])
+    const winners = names.filter((_, index) => typeof locks[index] === 'function')
     expect(winners).toHaveLength(1)
     expect([...heard, ...winners].sort()).toEqual([...names].sort())
 
-    for (const release of locks) release?.()
+    for (const release of locks) if (typeof release === 'function') release()
     const next = await start('next')
     expect(next).toBeTypeOf('function')
-    next?.()
+    if (typeof next === 'function') next()
   } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+})
+
+test('an older app and a newer start hear of each other', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lock-'))
+  const heard: [string | undefined, boolean][] = []
+  const start = (name: string, build: number) =>
+    lockFolder({
+      folder,
+      appName: 'Test',
+      build,
+      startArguments: [name],
+      onStartedAgain: ([given], isNewer) => heard.push([given, isNewer]) > 0,
+    })
+  const release = await start('running', 5)
+  try {
+    expect([await start('older', 4), await start('same', 5), await start('newer', 6)]).toEqual([
+      'current',
+      'current',
+      'older',
+    ])
+    expect(heard).toEqual([
+      ['older', false],
+      ['same', false],
+      ['newer', true],
+    ])
+  } finally {
+    if (typeof release === 'function') release()
     rmSync(folder, { recursive: true, force: true })
   }
 })

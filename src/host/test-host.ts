@@ -60,6 +60,7 @@ export async function startTestHost(overrides: Partial<HostOptions> = {}): Promi
     onWindowCreated() {},
     onAllWindowsClosed() {},
     onQuitRequested() {},
+    build: 0,
     startArguments: [],
     onStartedAgain: () => true,
     onFatal(error) {

@@ -38,7 +38,7 @@ import { skillHandlers } from './skills/index.ts'
 import { createTasks } from './tasks/index.ts'
 import { createTeam } from './team/index.ts'
 import { createTerminals } from './terminals/index.ts'
-import { createAppUpdater, warnOfTranslocation } from './updates/app-updater.ts'
+import { createAppUpdater, warnOfNewerVersion, warnOfTranslocation } from './updates/app-updater.ts'
 import { updateHandlers } from './updates/update-handlers.ts'
 import { createWorkspaces } from './workspaces/index.ts'
 
@@ -157,13 +157,14 @@ export function composeApp(startup: StartUp, host: Host) {
       void loginPath()
       void warnOfTranslocation(app, updater)
     },
-    /** The operator started the app once more, maybe for files. False while it is quitting. */
-    openAgain(paths: readonly string[]): boolean {
+    /** The operator started the app once more, maybe for files or updated. False while it is quitting. */
+    openAgain(paths: readonly string[], isNewer: boolean): boolean {
       if (quit.isUnderWay()) return false
       workspaces.openExternalFiles(paths)
       const window = app.firstWindow()
       if (window) window.show()
       else void host.openWindow()
+      if (isNewer) void warnOfNewerVersion(app)
       return true
     },
   }

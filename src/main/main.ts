@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
-import { dirname, join, resolve } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { share, socketBase } from '../host/claims.mjs'
 import { createHost } from '../host/index.ts'
 import { RENDERER_CSP } from '../shared/application/content-security-policy.ts'
 import { CONSTELLATION_SCHEME } from '../shared/constellation/document-url.ts'
@@ -24,6 +25,7 @@ const DENIED_PERMISSIONS = [
 ]
 
 const mainFolder = dirname(fileURLToPath(import.meta.url))
+const build = dirname(mainFolder)
 
 // The terminal that reads this output may close: a warning that nobody sees must not end the app.
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
@@ -40,6 +42,7 @@ for (const event of ['uncaughtException', 'unhandledRejection']) {
 }
 
 async function start(startup: StartUp): Promise<void> {
+  if (!startup.IS_PACKAGED) void keepBuild()
   // Chromium takes longest to start, so it starts first and the rest of the app loads meanwhile.
   // Its events can't come before a window is open, and that waits until all they need is there.
   let app: ComposedApp
@@ -47,9 +50,9 @@ async function start(startup: StartUp): Promise<void> {
     appName: startup.APP_DISPLAY_NAME,
     appId: startup.APP_ID,
     userDataFolder: startup.USER_DATA,
-    rendererFolder: join(startup.APP_ROOT, 'dist', 'renderer'),
-    bridgeScriptPath: join(dirname(mainFolder), 'bridge.js'),
-    frameScriptPath: join(dirname(mainFolder), 'frame.js'),
+    rendererFolder: join(build, 'renderer'),
+    bridgeScriptPath: join(build, 'bridge.js'),
+    frameScriptPath: join(build, 'frame.js'),
     contentSecurityPolicy: RENDERER_CSP,
     developmentServerUrl: developmentServerUrl(
       startup.IS_PACKAGED,
@@ -65,7 +68,8 @@ async function start(startup: StartUp): Promise<void> {
     onNewWindowRequested: () => void host?.openWindow(),
     onQuitRequested: () => app.quit.requestQuit(),
     startArguments: filesToOpen(),
-    onStartedAgain: (files) => app.openAgain(files),
+    build: Number(basename(build)) || 0,
+    onStartedAgain: (files, isNewer) => app.openAgain(files, isNewer),
     onFatal(error) {
       console.error(`[orrelin-os] ${error.message}`)
       if (!startup.QA_SILENT) showSystemBox(`Orrelin OS has to close: ${error.message}`)
@@ -79,6 +83,15 @@ async function start(startup: StartUp): Promise<void> {
   // Also on a way out that nobody asked for, no child may stay behind.
   process.once('exit', app.quit.stopNow)
   await app.open(filesToOpen())
+}
+
+/** Whoever builds a newer one leaves the files of this one alone while this process runs. */
+async function keepBuild(): Promise<void> {
+  try {
+    await share(socketBase(build, 'in-use-'))
+  } catch {
+    // In a checkout of somebody else, who alone can remove them.
+  }
 }
 
 /** The operating system names files to open behind the program's own arguments. */

@@ -65,7 +65,7 @@ const APP_ID = 'app.orrelin.workbench'
 export function startUp(mainModuleFolder: string): StartUp {
   const environment = process.env
   const ORIGINAL_ENVIRONMENT = { ...environment }
-  const APP_ROOT = dirname(dirname(mainModuleFolder))
+  const APP_ROOT = appRootOf(mainModuleFolder)
   const manifest = record(readJson(join(APP_ROOT, 'package.json')))
 
   const QOV_CHANNEL = environment.QOV_CHANNEL || String(manifest.orrelinChannel ?? '')
@@ -131,6 +131,12 @@ export function startUp(mainModuleFolder: string): StartUp {
     CREDS_DIR: credentialsFolder(environment),
     ORIGINAL_ENVIRONMENT,
   })
+}
+
+/** The main module lies in `dist/main`. A checkout holds several builds: `dist/1766712345678/main`. */
+function appRootOf(mainModuleFolder: string): string {
+  const build = dirname(mainModuleFolder)
+  return dirname(/^\d+$/.test(basename(build)) ? dirname(build) : build)
 }
 
 /** Without a Core of their own the operator works in a starter Core below the user-data folder. */

@@ -44,7 +44,7 @@ export function createMailScripts({
       program: NODE_BIN,
       args: [join(cwd, 'scripts', `${script.name}.cjs`), ...args, '--json'],
       cwd,
-      env: scrubEnvSecrets(process.env),
+      env: { ...scrubEnvSecrets(process.env), KELVO_MAIN_FOLDER: startup.MAIN_FOLDER },
       input,
       owner: null,
       kind: 'command',

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { testWithTmux } from '../../../stand-ins/tmux.ts'
 import type { Page } from '../../host/api.ts'
 import type { TerminalDataPush, TerminalExitPush } from '../../shared/terminals/types.ts'
 import { createOwnerLifecycleGuard } from '../application/owner-lifecycle.ts'
@@ -96,7 +97,7 @@ function run(page: Page, args: string[], { cwd = folder, env = {}, ...lane } = {
   return session
 }
 
-test('a persistent program finds what it would find in a plain terminal', async () => {
+testWithTmux('a persistent program finds what it would find in a plain terminal', async () => {
   const { page, output, exits, ends } = openPage()
   const odd = join(folder, "a|b #(touch pwned) #{pid} 'q' ä\n%H;")
   mkdirSync(odd)
@@ -117,24 +118,27 @@ test('a persistent program finds what it would find in a plain terminal', async 
   expect(tmuxServer('list-sessions')).toBe('')
 })
 
-test('what is typed reaches a persistent program as it is, with one answer to each question', async () => {
-  const { page, shows, output } = openPage()
-  const ask = String.raw`printf '\033[6n\033[31mready'`
-  const { id } = run(page, ['-c', `stty raw -echo; ${ask}; od -An -c -v -w999 -N 25; stty size`])
-  await shows('ready')
-  // tmux answers. A second answer, of the page's emulator, would look like typing.
-  expect(output()).toBe('\x1b[31mready')
-  app.sessions.resize(page, id, 100, 40)
-  app.sessions.write(page, id, '\x02\x1b\x1b[Aé')
-  app.sessions.write(page, id, '\x1b[200~"a\\\';\r#{pid}\x1b[201~')
-  await shows('40 100')
-  const [typed] = output().slice('\x1b[31mready'.length).split('\n')
-  expect(typed!.replace(/\s+/g, ' ').trim()).toBe(
-    String.raw`033 [ 1 ; 1 R 002 033 033 [ A 303 251 " a \ ' ; \r # { p i d }`,
-  )
-})
+testWithTmux(
+  'what is typed reaches a persistent program as it is, with one answer to each question',
+  async () => {
+    const { page, shows, output } = openPage()
+    const ask = String.raw`printf '\033[6n\033[31mready'`
+    const { id } = run(page, ['-c', `stty raw -echo; ${ask}; od -An -c -v -w999 -N 25; stty size`])
+    await shows('ready')
+    // tmux answers. A second answer, of the page's emulator, would look like typing.
+    expect(output()).toBe('\x1b[31mready')
+    app.sessions.resize(page, id, 100, 40)
+    app.sessions.write(page, id, '\x02\x1b\x1b[Aé')
+    app.sessions.write(page, id, '\x1b[200~"a\\\';\r#{pid}\x1b[201~')
+    await shows('40 100')
+    const [typed] = output().slice('\x1b[31mready'.length).split('\n')
+    expect(typed!.replace(/\s+/g, ' ').trim()).toBe(
+      String.raw`033 [ 1 ; 1 R 002 033 033 [ A 303 251 " a \ ' ; \r # { p i d }`,
+    )
+  },
+)
 
-test('work runs on without the app, and is back with its screen', async () => {
+testWithTmux('work runs on without the app, and is back with its screen', async () => {
   const before = openPage()
   const script =
     'printf "\\033[32mstarted\\033[m\\n"; seq 100; printf "\\033[?1h$ "; read line; echo "got $line"; sleep 60'
@@ -174,31 +178,34 @@ test('work runs on without the app, and is back with its screen', async () => {
   restarted.sessions.killAllTerminalSessions()
 })
 
-test('a page that reloads takes its work up again, and only an explicit end ends it', async () => {
-  const { page, exits, shows, output } = openPage()
-  const other = openPage()
-  const { id } = run(page, ['-c', 'trap "" HUP; echo pid $$; while :; do sleep 0.1; done'])
-  await shows(/pid \d+\r/)
-  const pid = Number(/\d+/.exec(output()))
-  expect(await app.attach(other.page, id)).toEqual({ ok: false, error: 'already-attached' })
+testWithTmux(
+  'a page that reloads takes its work up again, and only an explicit end ends it',
+  async () => {
+    const { page, exits, shows, output } = openPage()
+    const other = openPage()
+    const { id } = run(page, ['-c', 'trap "" HUP; echo pid $$; while :; do sleep 0.1; done'])
+    await shows(/pid \d+\r/)
+    const pid = Number(/\d+/.exec(output()))
+    expect(await app.attach(other.page, id)).toEqual({ ok: false, error: 'already-attached' })
 
-  app.sessions.killSessionsOwnedBy(page)
-  expect(await app.attach(page, id)).toMatchObject({ ok: true })
-  expect(await app.sessions.kill(page, id, true)).toEqual({ ok: true })
-  expect(await app.attach(page, id)).toMatchObject({ ok: true })
-  expect(exits).toEqual([])
+    app.sessions.killSessionsOwnedBy(page)
+    expect(await app.attach(page, id)).toMatchObject({ ok: true })
+    expect(await app.sessions.kill(page, id, true)).toEqual({ ok: true })
+    expect(await app.attach(page, id)).toMatchObject({ ok: true })
+    expect(exits).toEqual([])
 
-  for (const stranger of ['', '-', id.slice(0, 8), `${id}!`, '*']) {
-    expect(await app.sessions.kill(other.page, stranger)).toEqual({ ok: false })
-  }
-  expect(await killAllOwned(app.sessions, other.page, [id])).toBe(0)
-  expect(await killAllOwned(app.sessions, page, [])).toBe(1)
-  // Also a program that ignores the end of its terminal.
-  await expect.poll(() => isRunning(pid)).toBe(false)
-  expect(exits).toHaveLength(1)
-})
+    for (const stranger of ['', '-', id.slice(0, 8), `${id}!`, '*']) {
+      expect(await app.sessions.kill(other.page, stranger)).toEqual({ ok: false })
+    }
+    expect(await killAllOwned(app.sessions, other.page, [id])).toBe(0)
+    expect(await killAllOwned(app.sessions, page, [])).toBe(1)
+    // Also a program that ignores the end of its terminal.
+    await expect.poll(() => isRunning(pid)).toBe(false)
+    expect(exits).toHaveLength(1)
+  },
+)
 
-test('work that is ended as it begins does not go on', async () => {
+testWithTmux('work that is ended as it begins does not go on', async () => {
   const { page, exits } = openPage()
   const { id, pty } = run(page, ['-c', 'sleep 60'])
   // The client runs, and has yet to start the server and the session.
@@ -208,7 +215,7 @@ test('work that is ended as it begins does not go on', async () => {
   expect(await app.list(page)).toEqual({ ok: true, sessions: [] })
 })
 
-test('sessions that start and end at the same time do each other no harm', async () => {
+testWithTmux('sessions that start and end at the same time do each other no harm', async () => {
   const { page, exits } = openPage()
   for (let pair = 0; pair < 20; pair += 1) {
     run(page, ['-c', 'true'])
@@ -220,7 +227,7 @@ test('sessions that start and end at the same time do each other no harm', async
   expect(await app.list(page)).toMatchObject({ sessions: { length: 20 } })
 })
 
-test('a server that dies under the app ends the sessions that it held', async () => {
+testWithTmux('a server that dies under the app ends the sessions that it held', async () => {
   const { page, ends, shows } = openPage()
   const { id } = run(page, ['-c', 'echo up; sleep 60'])
   await shows('up')

@@ -62,3 +62,20 @@ export async function warnOfTranslocation(app: App, updater: Updater): Promise<v
     // The Settings page says the same.
   }
 }
+
+/** The start itself has ended: two apps can't share their data. */
+export async function warnOfNewerVersion(app: App): Promise<void> {
+  const name = app.startup.APP_DISPLAY_NAME
+  try {
+    await app.host.showMessageBox({
+      type: 'info',
+      title: 'Newer version',
+      message: `An older version of ${name} is still open: this one.`,
+      detail: 'To use the newer version, quit this one first, then start again.',
+      buttons: ['OK'],
+      parent: app.firstWindow(),
+    })
+  } catch {
+    // The start has said the same.
+  }
+}

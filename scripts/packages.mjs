@@ -1,0 +1,86 @@
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { root, run } from './run.mjs'
+import { installSystemPackages, onPath } from './system.mjs'
+
+/** npm writes it last. */
+const INSTALLED = 'node_modules/.package-lock.json'
+/** What npm couldn't get though it is made for this machine: to try again each time would not help. */
+const LEFT_OUT = 'node_modules/.left-out.json'
+
+export function lacksPackages() {
+  try {
+    const missing = missingPackages()
+    if (missing.length === 0) return false
+    const leftOut = readJson(LEFT_OUT)
+    return (
+      leftOut.node !== process.version || !missing.every((path) => leftOut.paths.includes(path))
+    )
+  } catch {
+    return true
+  }
+}
+
+/** Compares versions, not times: an install that adds a package touches both files. */
+function missingPackages() {
+  const wanted = readJson('package-lock.json').packages
+  const installed = readJson(INSTALLED).packages
+  return Object.keys(wanted).filter((path) => {
+    const { version, optional } = wanted[path]
+    if (path === '' || (optional && !isForThisMachine(wanted[path]))) return false
+    return installed[path]?.version !== version || !existsSync(join(root, path, 'package.json'))
+  })
+}
+
+function isForThisMachine({ os, cpu, libc }) {
+  return (
+    (!os || os.includes(process.platform)) &&
+    (!cpu || cpu.includes(process.arch)) &&
+    (!libc || libc.includes(systemLibrary()))
+  )
+}
+
+let library
+/** Node's own report tells it too, but takes longer than all else here. */
+function systemLibrary() {
+  library ??= /\/ld-musl-/.test(readFileSync('/proc/self/maps', 'latin1')) ? 'musl' : 'glibc'
+  return library
+}
+
+function readJson(file) {
+  return JSON.parse(readFileSync(join(root, file), 'utf8'))
+}
+
+/** Whoever waits for `turn` goes on waiting while npm runs, even if this process is killed. */
+export async function installPackages(turn) {
+  // Linux gets no prebuilt pseudo-terminal: it is compiled during the install.
+  const tools = ['make', 'g++', 'python3']
+  if (
+    process.platform === 'linux' &&
+    !tools.every((tool) => onPath(tool)) &&
+    !(await installSystemPackages(tools, 'a compiler for the terminals'))
+  ) {
+    throw new Error(`Orrelin OS compiles its terminals. Please install: ${tools.join(', ')}`)
+  }
+  console.log('Installing packages …')
+  // Until npm has written it again, nothing counts as installed.
+  rmSync(join(root, INSTALLED), { force: true })
+  const isWindows = process.platform === 'win32'
+  await run(
+    isWindows ? 'npm.cmd' : 'npm',
+    ['ci', '--include=dev', '--include=optional', '--no-audit', '--no-fund'],
+    {
+      shell: isWindows,
+      stdio: ['inherit', 'inherit', 'inherit', ...openSocket(turn)],
+    },
+  )
+  const paths = missingPackages()
+  if (paths.length > 0)
+    writeFileSync(join(root, LEFT_OUT), JSON.stringify({ node: process.version, paths }))
+}
+
+/** Node can lend a server to a program only by its number. Windows has none. */
+function openSocket(server) {
+  const descriptor = server?._handle?.fd
+  return descriptor > 2 ? [descriptor] : []
+}

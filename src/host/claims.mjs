@@ -1,0 +1,122 @@
+// Plain JavaScript: the commands of a fresh checkout run it too, before anything is installed.
+import { createHash } from 'node:crypto'
+import { chmodSync, lstatSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { connect, createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { basename, dirname, join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+
+/**
+ * A claim is a socket that its owner listens on, so the end of the owner, however sudden, frees it: a
+ * number in a file could belong to another program by now. Containers that share the folder see it too.
+ *
+ * A new owner takes a new number, never the place of a dead one: of several that start at the same
+ * moment, one would remove what another had just made.
+ *
+ * @param {string} base As `socketBase` answers it.
+ * @returns {Promise<{ server: import('node:net').Server, release: () => void } | { owner: import('node:net').Socket }>}
+ */
+export async function claim(base) {
+  for (;;) {
+    const newest = Math.max(0, ...numbersOf(base))
+    if (newest > 0) {
+      const address = `${base}${newest}`
+      // Refused once, it may have been made in this very moment.
+      const owner = (await reach(address)) ?? (await delay(50).then(() => reach(address)))
+      if (owner) return { owner }
+    }
+    const server = await listenAt(`${base}${newest + 1}`)
+    if (!server) continue
+    for (const number of numbersOf(base))
+      if (number <= newest) rmSync(`${base}${number}`, { force: true })
+    return { server, release: () => server.close() }
+  }
+}
+
+/**
+ * Claims it beside all others who do, until this process ends.
+ * @param {string} base
+ */
+export async function share(base) {
+  for (;;) {
+    const server = await listenAt(`${base}${Math.max(0, ...numbersOf(base)) + 1}`)
+    if (!server) continue
+    server.on('connection', (socket) => socket.destroy())
+    process.once('exit', () => server.close())
+    return
+  }
+}
+
+/**
+ * Whether anybody claims or shares it.
+ * @param {string} base
+ */
+export async function isClaimed(base) {
+  for (const number of numbersOf(base)) {
+    const owner = await reach(`${base}${number}`)
+    owner?.destroy()
+    if (owner) return true
+  }
+  return false
+}
+
+/** @param {string} base */
+function numbersOf(base) {
+  const name = basename(base)
+  return readdirSync(dirname(base))
+    .filter((entry) => entry.startsWith(name))
+    .map((entry) => Number(entry.slice(name.length)))
+    .filter(Number.isSafeInteger)
+}
+
+/**
+ * Undefined when somebody else was faster.
+ * @param {string} address
+ * @returns {Promise<import('node:net').Server | undefined>}
+ */
+function listenAt(address) {
+  return new Promise((resolve, reject) => {
+    const server = createServer()
+    server.once('error', (/** @type {NodeJS.ErrnoException} */ error) => {
+      if (error.code === 'EADDRINUSE') resolve(undefined)
+      else reject(error)
+    })
+    server.listen(address, () => {
+      if (process.platform !== 'win32') chmodSync(address, 0o600)
+      server.unref()
+      resolve(server)
+    })
+  })
+}
+
+/**
+ * @param {string} address
+ * @returns {Promise<import('node:net').Socket | undefined>}
+ */
+function reach(address) {
+  return new Promise((resolve) => {
+    const socket = connect(address)
+    socket.once('connect', () => resolve(socket))
+    socket.once('error', () => resolve(undefined))
+  })
+}
+
+/**
+ * Where the numbered sockets of that name lie, which belong to a folder.
+ * @param {string} folder An absolute path.
+ * @param {string} name
+ */
+export function socketBase(folder, name) {
+  const hashed = `orrelin-os-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${hashed}-${name}`
+  const beside = join(folder, name)
+  // Longer socket paths are refused by the system.
+  if (beside.length < 90) return beside
+  const ownFolder = join(tmpdir(), hashed)
+  mkdirSync(ownFolder, { recursive: true, mode: 0o700 })
+  // Everyone may write beside it: a folder of someone else's would hand them the files to open.
+  const { uid, mode } = lstatSync(ownFolder)
+  if (uid !== process.getuid?.() || (mode & 0o077) !== 0)
+    throw new Error(`${ownFolder} belongs to somebody else. Remove it, then start again.`)
+  return join(ownFolder, name)
+}
