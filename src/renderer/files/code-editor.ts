@@ -8,7 +8,6 @@ import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirro
 import {
   bracketMatching,
   indentOnInput,
-  indentUnit,
   LanguageDescription,
   syntaxHighlighting,
 } from '@codemirror/language'
@@ -35,11 +34,14 @@ import { difference } from '../../shared/text-difference.ts'
 import type { TextPlace } from '../workbench/dock.ts'
 import { CODE_HIGHLIGHTING, EDITOR_PARTS_THEME } from './code-colours.ts'
 import { CODE_EDITOR_THEME } from './code-editor-theme.ts'
+import { ownIndentation } from './indentation.ts'
 import { LINES_IN_OWN_DIRECTION } from './line-direction.ts'
 import { type LineEnding, lineEndingOf } from './line-endings.ts'
 
 /** Completions read the whole text at each key: in a long one they come only when asked for. */
 const LONG_TEXT = 100_000
+
+const BYTE_ORDER_MARK = '\uFEFF'
 
 /** Marks what came from outside: it is no edit of the operator's. */
 const fromOutside = Annotation.define<boolean>()
@@ -89,6 +91,7 @@ export function createCodeEditor(
   const label = new Compartment()
   const placeMark = new Compartment()
   const direction = new Compartment()
+  let mark = byteOrderMarkOf(content)
   let ending = lineEndingOf(content)
   let text = content
   let wantedLanguage: LanguageDescription | null = null
@@ -115,7 +118,9 @@ export function createCodeEditor(
       search({ top: true }),
       keymap.of(searchKeymap),
       EditorState.tabSize.of(2),
-      indentUnit.of('  '),
+      ownIndentation(
+        (change) => change.annotation(fromOutside) === true || change.isUserEvent('input.paste'),
+      ),
       EditorView.lineWrapping,
       EditorView.clipboardInputFilter.of((pasted) => pasted.replace(/\r\n?/g, '\n')),
       access.of(READ_ONLY),
@@ -128,7 +133,7 @@ export function createCodeEditor(
       EDITOR_PARTS_THEME,
       EditorView.updateListener.of(({ docChanged, transactions, state: { doc } }) => {
         if (!docChanged || transactions.some((change) => change.annotation(fromOutside))) return
-        text = doc.sliceString(0, doc.length, ending === 'mixed' ? '\n' : ending)
+        text = mark + doc.sliceString(0, doc.length, ending === 'mixed' ? '\n' : ending)
         onChange(text)
       }),
     ],
@@ -172,6 +177,7 @@ export function createCodeEditor(
     setContent(next: string): void {
       if (next === text) return
       text = next
+      mark = byteOrderMarkOf(next)
       ending = lineEndingOf(next)
       view.dispatch({ effects: lineBreaks.reconfigure(separator(ending)) })
       const before = view.state.doc.toString()
@@ -189,6 +195,12 @@ function separator(ending: LineEnding): Extension {
   return ending === 'mixed' ? EditorState.lineSeparator.of('\n') : []
 }
 
-function toLines(text: string, ending: LineEnding): string {
+/** Kept aside: in the text it would count as a space that indents the first line. */
+function byteOrderMarkOf(text: string): string {
+  return text.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : ''
+}
+
+function toLines(content: string, ending: LineEnding): string {
+  const text = content.slice(byteOrderMarkOf(content).length)
   return ending === 'mixed' || ending === '\n' ? text : text.replaceAll(ending, '\n')
 }

@@ -27,7 +27,7 @@ const marked = new Marked({
 /** The head of settings many documents begin with would otherwise read as a heading. */
 function withReadableHead(text: string): string {
   return text.replace(
-    /^\uFEFF?---\r?\n([\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)/,
+    /^---\r?\n([\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)/,
     (_, head) => `\`\`\`\`yaml\n${head}\n\`\`\`\`\n`,
   )
 }
@@ -42,7 +42,8 @@ const SHORT_HTML = 100_000
  */
 function markdownHtml(text: string): string {
   try {
-    const html = marked.parse(withReadableHead(text), { async: false })
+    // Behind a byte order mark the first heading would be a line like any other.
+    const html = marked.parse(withReadableHead(text.replace(/^\uFEFF/, '')), { async: false })
     if (html.length < SHORT_HTML + MOST_GROWTH * text.length) return html
   } catch {}
   return `<pre>${escaped(text)}</pre>`
