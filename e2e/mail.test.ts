@@ -167,6 +167,28 @@ test('a mail in HTML alone is read as text, and an answer stands below it at onc
   await expect.poll(() => messages.count()).toBe(1)
 })
 
+test('a letter from a program is answered to nobody, and pasted lines are a list of addresses', async () => {
+  google.mail.deliver({ from: 'Mail Delivery System <MAILER-DAEMON>', subject: 'Undelivered' })
+  await page.getByRole('button', { name: 'Sync now' }).click()
+  const row = rows().filter({ hasText: 'Undelivered' })
+  await row.getByText('Mail Delivery System', { exact: true }).click()
+  await page.getByRole('region', { name: 'Messages' }).getByText('Words of letter').waitFor()
+  await page.keyboard.press('r')
+  const composer = page.getByRole('region', { name: 'Reply composer' })
+  await composer.getByLabel('Message').fill('Why?')
+  await composer.getByRole('button', { name: 'Send', exact: true }).click()
+  await page.getByText('Add a recipient.').waitFor()
+
+  const to = composer.getByLabel('To', { exact: true })
+  await to.fill('kim@example.com')
+  await page.keyboard.press('Home')
+  await page.keyboard.press('Enter')
+  await page.keyboard.insertText('ann@example.com\nben@example.com\n')
+  await page.keyboard.type('to-')
+  expect(await to.inputValue()).toBe('ann@example.com, ben@example.com, to-kim@example.com')
+  await composer.getByRole('button', { name: 'Discard' }).click()
+})
+
 async function hold({ keyboard }: Page, key: string): Promise<void> {
   for (let repeat = 0; repeat < 5; repeat += 1) await keyboard.down(key)
   await keyboard.up(key)

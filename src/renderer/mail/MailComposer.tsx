@@ -1,6 +1,6 @@
 import { Sparkles, X } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
-import { withoutUnseen } from '../../shared/mail/address.ts'
+import { typedAddresses } from '../../shared/mail/address.ts'
 import { Button, IconButton } from '../widgets/Button.tsx'
 import { MailClaudeMissingNotice, MailFastLaneHint } from './AssistantNotices.tsx'
 import type { MailDraft } from './drafts.ts'
@@ -138,7 +138,20 @@ function AddressField({ label, placeholder, name, draft, onChange }: AddressFiel
         spellCheck={false}
         autoComplete="off"
         value={draft[name]}
-        onChange={(event) => onChange({ ...draft, [name]: withoutUnseen(event.target.value) })}
+        onKeyDown={(event) => {
+          // The field grows by what it holds, and has no lines of its own.
+          if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.preventDefault()
+        }}
+        onChange={({ target }) => {
+          const { value, selectionEnd } = target
+          const addresses = typedAddresses(value)
+          if (addresses !== value) {
+            const caret = addresses.length - typedAddresses(value.slice(selectionEnd)).length
+            target.value = addresses
+            target.setSelectionRange(caret, caret)
+          }
+          onChange({ ...draft, [name]: addresses })
+        }}
       />
     </label>
   )

@@ -7,11 +7,25 @@ export function withoutUnseen(addresses: string): string {
   return addresses.replace(UNSEEN, '')
 }
 
+const LINE_OR_CELL = /[\t\n\v\f\r\u0085\u2028\u2029]/
+
+/** What was typed or pasted as whom a message goes to. Lines and the cells of a table are a list. */
+export function typedAddresses(typed: string): string {
+  if (!LINE_OR_CELL.test(typed)) return withoutUnseen(typed)
+  const entries = typed.split(LINE_OR_CELL).map((entry) => entry.trim().replace(/[,;]$/, ''))
+  return entries.map(withoutUnseen).filter(Boolean).join(', ')
+}
+
+/** Who wrote. Programs may give a name and no address. */
+export function parseSenders(header: string): Mailbox[] {
+  return addressParser(header, { flatten: true })
+    .filter(({ name, address }) => name || address)
+    .map(({ name, address = '' }) => ({ name, address: withoutUnseen(address) }))
+}
+
 /** Whom a header names: From, To, Reply-To and their like. Names without an address are left out. */
 export function parseAddresses(header: string): Mailbox[] {
-  return addressParser(header, { flatten: true })
-    .filter((one): one is Mailbox => one.address?.includes('@') === true)
-    .map(({ name, address }) => ({ name, address: withoutUnseen(address) }))
+  return parseSenders(header).filter(({ address }) => address.includes('@'))
 }
 
 /** As a header holds it. */
@@ -43,7 +57,7 @@ export function senderDisplayName(value: string): string {
     .replace(/<[^<>]*>|"/g, '')
     .trim()
     .replace(/^'(.*)'$/, '$1')
-  return name || extractEmailAddress(value).split('@')[0] || value.trim()
+  return name || extractEmailAddress(value).split('@')[0] || value.replace(/[<>]/g, '').trim()
 }
 
 /** Each once, by name where one is known: an answer goes to the bare address of whoever wrote. */

@@ -6,6 +6,7 @@ import {
   mailAddressDomain,
   otherThreadParticipants,
   senderDisplayName,
+  typedAddresses,
 } from './address.ts'
 import { replyRecipients } from './reply-target.ts'
 
@@ -39,6 +40,7 @@ it.each(["pat.o'brien@b.example", 'r&d@b.example', 'a+b/c=d@b.example', '"pat le
 const me = 'dana@b.example'
 const ann = { from: 'Ann <ann@c.example>', to: me }
 const form = { from: 'noreply@forms.example', to: me, replyTo: '"Diaz, Carla" <Carla@c.example>' }
+const daemon = { from: 'Mail Delivery System <MAILER-DAEMON>', to: me }
 const own = { from: me, to: 'ben@c.example, Kim <kim@c.example>', labels: ['SENT'] }
 it.each([
   ['the newest sender', [ann, { ...ann, from: "o'brien@c.example" }], "o'brien@c.example"],
@@ -63,6 +65,14 @@ it.each([
   ],
   ['whom the owner wrote to', [own, { ...own, to: `${me}, ben@c.example` }], 'ben@c.example'],
   ['a note to oneself', [{ ...own, to: me }], me],
+  ['nobody for a program without an address', [daemon], ''],
+  ['nobody for one that writes to an alias', [{ ...daemon, to: 'sales@b.example' }], ''],
+  [
+    'whom a letter that came back went to',
+    [{ ...own, to: 'ben@c.example' }, daemon],
+    'ben@c.example',
+  ],
+  ['past a program without an address', [ann, daemon], 'ann@c.example'],
 ])('answers %s', (_name, letters, recipients) => {
   const messages = letters.map((one) => ({ labels: ['INBOX'], ...one }))
   const found = replyRecipients(messages, 'Dana@b.example')
@@ -103,6 +113,8 @@ it.each([
   // Cut off "Lee, Ann".
   ['Ann" <ann@b.example>', 'ann@b.example', 'Ann', 'b.example'],
   ['Ann', '', 'Ann', ''],
+  ['Mail System <MAILER-DAEMON>', '', 'Mail System', ''],
+  ['<MAILER-DAEMON>', '', 'MAILER-DAEMON', ''],
   ['', '', '', ''],
 ])('reads %j', (value, address, name, domain) => {
   expect([extractEmailAddress(value), senderDisplayName(value), mailAddressDomain(value)]).toEqual([
@@ -110,6 +122,21 @@ it.each([
     name,
     domain,
   ])
+})
+
+it.each([
+  ['ann@b.example\nben@b.example\n', 'ann@b.example, ben@b.example'],
+  [
+    'ann@b.example,\r\n ben@b.example;\r\n\r\nkim@b.example',
+    'ann@b.example, ben@b.example, kim@b.example',
+  ],
+  ['ann@b.example\nHarbor', 'ann@b.example, Harbor'],
+  ['ann@b.example\tben@b.example', 'ann@b.example, ben@b.example'],
+  // Somebody is about to type the next one.
+  ['ann@b.example, ', 'ann@b.example, '],
+  ['ann@b.exam\u200bple', 'ann@b.example'],
+])('takes %j as a list', (typed, addresses) => {
+  expect(typedAddresses(typed)).toBe(addresses)
 })
 
 it('leaves the owner out of a thread, unless there is nobody else', () => {

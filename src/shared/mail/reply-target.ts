@@ -11,14 +11,18 @@ type Letter = Pick<MailMessage, 'labels' | 'from' | 'to' | 'replyTo'>
 
 /**
  * Who gets the answer to a thread: whoever its newest letter from somebody else names for it, else
- * those the owner wrote to.
+ * those the owner wrote to. Nobody where a program without an address wrote, and nobody else.
  */
 export function replyRecipients(messages: readonly Letter[], owner: string): Mailbox[] {
   for (const letter of messages.toReversed()) {
     const correspondents = correspondentsOf(letter, owner)
     if (correspondents.length > 0) return correspondents
   }
-  const recipients = parseAddresses(messages.at(-1)?.to ?? '')
+  const own = messages.findLast(
+    ({ labels, from }) =>
+      labels.includes('SENT') || parseAddresses(from).some((one) => isOwn(one, owner)),
+  )
+  const recipients = parseAddresses(own?.to ?? '')
   const others = recipients.filter((one) => !isOwn(one, owner))
   return others.length > 0 ? others : recipients
 }

@@ -64,4 +64,8 @@ it('names a thread by its first subject and at most twelve people, each once', (
     'p0@example.com',
   ])
   expect(meta.participants).toHaveLength(12)
+
+  const returned = message('Mail System <MAILER-DAEMON>', 'me@b.example', 'Undelivered')
+  const people = ['Mail System <MAILER-DAEMON>', 'me@b.example']
+  expect(threadMetaFromMessages({ id: 'thread' }, [returned]).participants).toEqual(people)
 })

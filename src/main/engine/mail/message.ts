@@ -1,4 +1,4 @@
-import { parseAddresses, writtenAddress } from '../../../shared/mail/address.ts'
+import { parseAddresses, parseSenders, writtenAddress } from '../../../shared/mail/address.ts'
 import type { MailAttachmentMeta, MailMessage, MailThreadMeta } from '../../../shared/mail/types.ts'
 import { record, text, textList } from '../../../shared/values.ts'
 import { scrubHtml } from './scrub-html.ts'
@@ -136,7 +136,8 @@ export function threadMetaFromMessages(
 function participantsOf(messages: readonly MailMessage[]): string[] {
   const found = new Map<string, string>()
   for (const { from, to, cc } of messages) {
-    for (const person of [from, to, cc].flatMap(parseAddresses).map(writtenAddress)) {
+    const people = [...parseSenders(from), ...[to, cc].flatMap(parseAddresses)]
+    for (const person of people.map(writtenAddress)) {
       const key = person.toLowerCase()
       if (!found.has(key)) found.set(key, person)
       if (found.size === MOST_PARTICIPANTS) return [...found.values()]
