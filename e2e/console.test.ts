@@ -61,6 +61,26 @@ test('a double click decides on one notification, though its twin for another su
   expect(items.map(({ resolution }) => resolution?.action)).toEqual(['approve', undefined])
 })
 
+test('a request that somebody else decided shows who did, and takes no other answer', async () => {
+  const record = join(app.core, '.orrelin/approvals/rent.json')
+  const row = { id: 'rent', title: 'Rent', approvalId: 'rent', requiresApproval: true }
+  writeFileSync(record, '{"status":"pending"}')
+  appendFileSync(
+    join(app.core, '.orrelin/notifications/feed.jsonl'),
+    `${JSON.stringify({ ...row, ts: new Date().toISOString() })}\n`,
+  )
+  const inbox = page.getByRole('region', { name: 'Notifications' })
+  await inbox.getByRole('button', { name: 'Refresh' }).click()
+  const rent = inbox.getByRole('listitem').filter({ hasText: 'Rent' })
+  await rent.getByText('Awaiting approval').waitFor()
+  writeFileSync(record, '{"status":"approved","decidedBy":"ops"}')
+  await rent.getByRole('button', { name: 'Reject' }).click()
+  await inbox.getByText('“Rent” was decided already: Approved · ops.').waitFor()
+  await rent.getByText('Approved · ops').waitFor()
+  expect(await rent.getByRole('button').count()).toBe(0)
+  expect(await rent.getByText('by you').count()).toBe(0)
+})
+
 test('a held run is approved in two steps', async () => {
   const runner = addStandInRunner(app.core)
   await openView(page, 'Automation Runs')

@@ -4,24 +4,29 @@ import { readJsonRecord, safeStat } from '../application/files.ts'
 import { isApprovalId, isOwnRecord } from '../runner/approval-id.ts'
 import { isInsideReal } from '../workspaces/path-boundary.ts'
 import { plainText } from './rows.ts'
+import { digestDeed } from './same-question.ts'
 
 /** The runner's words for a refusal. Pages know one, and would wait for ever on the others. */
 const REFUSALS = ['denied', 'deny', 'reject']
 
-type Approval = Record<string, unknown>
+interface Approval {
+  state: ApprovalState
+  /** A digest of what would be done. */
+  deed: string
+}
 
 /** Most approvals were decided long ago: one is read again only when its file has changed. */
 export function createApprovalReader(): (folder: string, approvalId: string) => Approval | null {
-  const known = new Map<string, { state: string; approval: Approval | null }>()
+  const known = new Map<string, { version: string; approval: Approval | null }>()
   return (folder, approvalId) => {
     const file = join(folder, `${fileNameOf(approvalId)}.json`)
     const stats = safeStat(file)
     if (!stats) return null
-    const state = `${stats.mtimeMs} ${stats.size}`
+    const version = `${stats.mtimeMs} ${stats.size}`
     const before = known.get(file)
-    if (before?.state === state) return before.approval
+    if (before?.version === version) return before.approval
     const approval = readApproval(folder, approvalId)
-    known.set(file, { state, approval })
+    known.set(file, { version, approval })
     return approval
   }
 }
@@ -35,10 +40,11 @@ function readApproval(folder: string, approvalId: string): Approval | null {
   const name = fileNameOf(approvalId)
   const file = join(folder, `${name}.json`)
   const approval = name && isInsideReal(file, folder) ? readJsonRecord(file) : null
-  return approval && isOwnRecord(approval, name) ? approval : null
+  if (!approval || !isOwnRecord(approval, name)) return null
+  return { state: approvalState(approval), deed: digestDeed(approval) }
 }
 
-export function approvalState(approval: Approval): ApprovalState {
+function approvalState(approval: Record<string, unknown>): ApprovalState {
   const status = plainText(approval.status) || 'pending'
   const decidedBy = plainText(approval.decidedBy)
   const decidedAt = plainText(approval.decidedAt)

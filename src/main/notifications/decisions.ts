@@ -1,8 +1,10 @@
 import { join } from 'node:path'
+import { isDecided } from '../../shared/notifications/approvals.ts'
 import {
   CORE_INBOX_ID,
   type NotificationAction,
   type NotificationResolution,
+  type NotificationResolved,
   notificationActions,
 } from '../../shared/notifications/types.ts'
 import { boundedText, record, text } from '../../shared/values.ts'
@@ -15,25 +17,31 @@ import { requireCore } from '../application/resolve-core.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { isInPlace } from '../workspaces/layer-folder.ts'
 import { coreInboxFolder, layerFeedFolder } from './feeds.ts'
+import type { AskedPlace, AskedQuestion } from './list.ts'
+import { rememberDecision } from './own-decisions.ts'
 
 interface DecisionPlaces extends Pick<Workspaces, 'findWorkspace' | 'assertAllowedPath'> {
   CORE_ROOT: string
+  /** Holds what was decided in this app, whichever folder it was in. */
+  ownDecisionsFile: string
   appendCommandLog: AppendCommandLog
+  findQuestion(place: AskedPlace): AskedQuestion | null | Promise<AskedQuestion | null>
 }
 
 /**
  * Writes down what the operator decided, beside the notification's feed. Nothing is sent or run:
  * whoever waits for the decision reads it there.
  */
-export function recordDecision(input: unknown, places: DecisionPlaces): NotificationResolution {
+export async function recordDecision(
+  input: unknown,
+  places: DecisionPlaces,
+): Promise<NotificationResolved> {
   const given = record(input)
   const action = boundedText(given.action, 100, 'The action')
   if (!isAction(action)) throw new Error(`invalid action: ${action || '(none)'}`)
   const notificationId = boundedText(given.notificationId, 500, 'The notification id')
   if (!notificationId) throw new Error('missing notificationId')
   const workspaceId = text(given.workspaceId)
-  const file = resolutionsFile(workspaceId, places)
-
   const questionDigest = boundedText(given.questionDigest, 100, 'The question')
   const gate = boundedText(given.gate, 500, 'The gate')
   const note = text(given.note).slice(0, 1000)
@@ -48,12 +56,20 @@ export function recordDecision(input: unknown, places: DecisionPlaces): Notifica
     snoozeUntil: boundedText(given.snoozeUntil, 100, 'The time') || null,
     ...(questionDigest && { questionDigest }),
   }
+  const place = { workspaceId, id: notificationId, words: questionDigest }
+  const asked = await places.findQuestion(place)
+  if (asked?.approval && isDecided(asked.approval)) {
+    return { ok: false, error: 'this request is decided already', approval: asked.approval }
+  }
+  const file = resolutionsFile(workspaceId, places)
   withPlainFailure(file, () => appendJsonLine(file, resolution))
+  const question = asked?.question ?? { words: questionDigest, deed: '' }
+  rememberDecision(places.ownDecisionsFile, { resolution, question })
   // The command log shows the operator's decisions too.
   const { ts } = resolution
   const kind = 'notification.resolve'
   places.appendCommandLog({ ts, kind, workspaceId, notificationId, action, gate: resolution.gate })
-  return resolution
+  return { ok: true, resolution }
 }
 
 function isAction(action: string): action is NotificationAction {

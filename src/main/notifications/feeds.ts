@@ -5,6 +5,12 @@ import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import { isInPlace, LAYER_DIR } from '../workspaces/layer-folder.ts'
 import { realPathForGuard } from '../workspaces/path-boundary.ts'
 
+export interface ConnectedFolder {
+  id: string
+  name: string
+  path: string
+}
+
 export interface Feed {
   workspaceId: string
   workspaceName: string
@@ -29,10 +35,7 @@ export function layerFeedFolder(root: string): string {
  * must not be read twice. A feed that leads out of its folder is no feed: whoever prepared that
  * folder would choose what is shown and rewritten.
  */
-export function findFeeds(
-  coreRoot: string,
-  workspaces: readonly { id: string; name: string; path: string }[],
-): Feed[] {
+export function findFeeds(coreRoot: string, workspaces: readonly ConnectedFolder[]): Feed[] {
   const inbox = coreInboxFolder(coreRoot)
   const candidates: Feed[] = [
     ...workspaces.map(({ id, name, path }) => layerFeed(path, id, name)),

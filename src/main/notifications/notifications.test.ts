@@ -4,6 +4,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  statSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
@@ -13,11 +14,10 @@ import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import { createCommandLog } from '../application/command-log.ts'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { recordDecision } from './decisions.ts'
-import { findFeeds } from './feeds.ts'
-import { createNotificationList } from './list.ts'
+import { createInbox } from './list.ts'
 
 let base: string
-let listNotifications: ReturnType<typeof createNotificationList>
+let inbox: ReturnType<typeof createInbox>
 let core: string
 let shop: { id: string; name: string; path: string }
 
@@ -25,12 +25,17 @@ const SHOP_FEED = '.orrelin/notifications/feed.jsonl'
 
 beforeEach(() => {
   base = temporaryFolder()
-  listNotifications = createNotificationList()
   core = join(base, 'core')
+  inbox = startInbox()
   shop = { id: 'shop', name: 'Shop', path: join(base, 'shop') }
   writeFiles(core, { 'agents/registry.json': '{}' })
   mkdirSync(shop.path)
 })
+
+const ownDecisionsFile = () => join(base, 'user-data', 'decisions.jsonl')
+
+/** As after a start of the app. */
+const startInbox = () => createInbox(core, ownDecisionsFile())
 
 function write(file: string, ...lines: unknown[]): void {
   mkdirSync(dirname(file), { recursive: true })
@@ -38,12 +43,13 @@ function write(file: string, ...lines: unknown[]): void {
   writeFileSync(file, `${texts.join('\n')}\n`)
 }
 
-const list = (limit?: unknown, workspaces = [shop]) =>
-  listNotifications(findFeeds(core, workspaces), limit).items
+const list = (limit?: unknown, workspaces = [shop]) => inbox.list(workspaces, limit).items
 
 function decide(input: Record<string, unknown>) {
   return recordDecision(input, {
     CORE_ROOT: core,
+    ownDecisionsFile: ownDecisionsFile(),
+    findQuestion: (place) => inbox.findQuestion([shop], place),
     appendCommandLog: createCommandLog({ CORE_ROOT: core, COMMAND_LOG: join(core, 'log.jsonl') }),
     assertAllowedPath: (path) => path,
     findWorkspace: (id) =>
@@ -85,10 +91,13 @@ describe('the inbox', () => {
     expect(list()).toMatchObject([{ approval: null }])
   })
 
-  it('asks nothing again in a folder that came from another computer', () => {
+  it('asks nothing again in a folder that came from another computer', async () => {
     write(join(shop.path, SHOP_FEED), { ts: '2026-01-01', title: 'Pay', requiresApproval: true })
     const [{ id } = { id: '' }] = list()
-    decide({ workspaceId: 'shop', notificationId: id, action: 'approve' })
+    await decide({ workspaceId: 'shop', notificationId: id, action: 'approve' })
+    const resolutions = join(shop.path, '.orrelin/notifications/resolutions.jsonl')
+    const later = [...Array(50).keys()].map((n) => `{"notificationId":"b","workspaceId":"${n}"}\n`)
+    appendFileSync(resolutions, later.join(''))
     const moved = { ...shop, id: 'elsewhere' }
     expect(list(10, [moved])).toMatchObject([{ resolution: { action: 'approve' } }])
   })
@@ -108,7 +117,7 @@ describe('the inbox', () => {
   it('says where decisions are damaged, but not of one that is still being written', () => {
     write(join(shop.path, SHOP_FEED), { id: 'a', title: 'Pay', requiresApproval: true })
     const file = join(shop.path, '.orrelin/notifications/resolutions.jsonl')
-    const damagedFiles = () => listNotifications(findFeeds(core, [shop]), 10).damagedFiles
+    const damagedFiles = () => inbox.list([shop], 10).damagedFiles
     write(file, { notificationId: 'b' })
     appendFileSync(file, '{"notificationId":"a","act')
     expect(damagedFiles()).toEqual([])
@@ -139,20 +148,62 @@ describe('the inbox', () => {
     expect([kept.length, kept[0], kept.at(-1)]).toEqual([501, '{"id":"501"}', '{"id":"é"}'])
   })
 
-  it('keeps what waits for the operator, in view and on disk, however old', () => {
+  it('keeps what waits for the operator, in view and on disk, however old', async () => {
     const feed = join(shop.path, SHOP_FEED)
     const ask = (id: string) => ({ id, ts: '2025', requiresApproval: true })
     const events = Array.from({ length: 1600 }, (_, index) => ({ id: `${index}`, ts: '2026' }))
     const runner = { id: 'held', approvalId: 'held' }
     write(feed, ask('open'), ask('done'), runner, { ...runner, approvalId: 'gone' }, ...events)
     write(join(shop.path, '.orrelin/approvals/held.json'), { status: 'pending' })
-    decide({ workspaceId: 'shop', notificationId: 'done', action: 'reject' })
+    await decide({ workspaceId: 'shop', notificationId: 'done', action: 'reject' })
     for (const total of [1604, 502]) {
-      const listed = listNotifications(findFeeds(core, [shop]), 100)
+      const listed = inbox.list([shop], 100)
       expect(listed.total).toBe(total)
       expect(listed.items.slice(100).map(({ id }) => id)).toEqual(['open', 'held'])
     }
     expect(readFileSync(feed, 'utf8').trimEnd().split('\n')).toHaveLength(502)
+  })
+
+  it('lists the newest of what waits in a folder, counts the rest and leaves it on disk', () => {
+    const ask = (title: number) => ({ title, requiresApproval: true })
+    const feed = join(shop.path, SHOP_FEED)
+    write(feed, ...Array.from({ length: 1200 }, (_, index) => ask(index)))
+    write(join(core, SHOP_FEED), { id: 'other', ts: '2020', requiresApproval: true })
+    for (const _reading of ['first', 'second']) {
+      const { items, ...counts } = inbox.list([shop], 10)
+      expect(counts).toMatchObject({ waiting: 1201, total: 1201 })
+      expect([items.length, items[1]?.title, items.at(-1)?.title]).toEqual([201, '1199', '1000'])
+      expect(items[0]?.id).toBe('other')
+    }
+    expect(readFileSync(feed, 'utf8').trimEnd().split('\n')).toHaveLength(1200)
+  })
+
+  it('passes over a row that is too long to be shown, and counts it', () => {
+    const [short, long] = ['Pay', 'x'.repeat(3_000_000)].map((title) => ({
+      title,
+      requiresApproval: true,
+    }))
+    write(join(shop.path, SHOP_FEED), short, long)
+    expect(inbox.list([shop])).toMatchObject({ items: [{ title: 'Pay' }], waiting: 2 })
+  })
+
+  // Comparing each row with each decision takes far longer than a test may.
+  it.each([
+    ['one id', 12_000, (n: number) => ({ id: 'a', body: n }), { notificationId: 'a' }],
+    ['former workspaces', 5000, (n: number) => ({ ts: n }), { notificationId: 'b' }],
+  ])('reads thousands of rows and decisions of %s at once', (_name, count, makeRow, decision) => {
+    const numbers = [...Array(count).keys()]
+    write(
+      join(shop.path, SHOP_FEED),
+      ...numbers.map((n) => ({ ...makeRow(n), requiresApproval: true })),
+    )
+    write(
+      join(shop.path, '.orrelin/notifications/resolutions.jsonl'),
+      ...numbers.map((n) => ({ ...decision, workspaceId: n })),
+      ...numbers.map((n) => ({ ...decision, questionDigest: n })),
+      { notificationId: 'c' },
+    )
+    expect(inbox.list([shop], 1).total).toBe(count)
   })
 
   it.each(['outside', 'inside'])(
@@ -169,10 +220,10 @@ describe('the inbox', () => {
 })
 
 describe('decisions', () => {
-  it('are written beside the feed, and the newest counts', () => {
+  it('are written beside the feed, and the newest counts', async () => {
     write(join(shop.path, SHOP_FEED), { id: 'a' })
-    decide({ workspaceId: 'shop', notificationId: 'a', action: 'snooze' })
-    decide({
+    await decide({ workspaceId: 'shop', notificationId: 'a', action: 'snooze' })
+    await decide({
       workspaceId: 'shop',
       notificationId: 'a',
       action: 'approve',
@@ -193,9 +244,9 @@ describe('decisions', () => {
     expect(JSON.parse(log[1]!)).toMatchObject({ kind: 'notification.resolve', gate: 'send' })
   })
 
-  it('of one folder mark the notices of all, and answer no question of another', () => {
+  it('of one folder mark the notices of all, and answer no question of another', async () => {
     write(join(shop.path, SHOP_FEED), { id: 'a' })
-    decide({ workspaceId: 'shop', notificationId: 'a', action: 'approve' })
+    await decide({ workspaceId: 'shop', notificationId: 'a', action: 'approve' })
     const answered = (row: object) => {
       write(join(core, SHOP_FEED), { id: 'a', ...row })
       return list().map(({ resolution }) => resolution?.action)
@@ -203,11 +254,11 @@ describe('decisions', () => {
     expect(answered({})).toEqual(['approve', 'approve'])
     expect(answered({ requiresApproval: true })).toEqual(['approve', undefined])
     expect(answered({ approvalId: 'pay' })).toEqual(['approve', undefined])
-    decide({ workspaceId: BUILTIN_ID, notificationId: 'a', action: 'reject' })
+    await decide({ workspaceId: BUILTIN_ID, notificationId: 'a', action: 'reject' })
     expect(answered({ requiresApproval: true })).toEqual(['approve', 'reject'])
   })
 
-  it('settle one question of those that share an id, also after the folder is connected anew', () => {
+  it('settle one question of those that share an id, also after the folder is connected anew', async () => {
     const ask = { ts: '2026-01-01T10:00:00Z', title: 'Pay invoice', requiresApproval: true }
     const bodies = ['100 EUR', '90000 EUR']
     write(join(shop.path, SHOP_FEED), ...bodies.map((body) => ({ ...ask, body })))
@@ -216,15 +267,48 @@ describe('decisions', () => {
     const decideOn = (action: string, { id = '', questionDigest = '' } = {}) =>
       decide({ workspaceId: 'shop', notificationId: id, questionDigest, action })
     const told = (workspaces = [shop]) =>
-      createNotificationList()(findFeeds(core, workspaces), 10).items.map(
-        ({ body, resolution }) => `${body}: ${resolution?.action}`,
-      )
-    decideOn('approve', small)
+      startInbox()
+        .list(workspaces, 10)
+        .items.map(({ body, resolution }) => `${body}: ${resolution?.action}`)
+    await decideOn('approve', small)
     for (const id of ['shop', 'anew']) {
       expect(told([{ ...shop, id }])).toEqual(['90000 EUR: undefined', '100 EUR: approve'])
     }
-    decideOn('reject', large)
+    await decideOn('reject', large)
     expect(told()).toEqual(['90000 EUR: reject', '100 EUR: approve'])
+  })
+
+  it('of another folder count only where they were made in this app, also after a restart', async () => {
+    const question = { id: 'a', title: 'Pay', requiresApproval: true }
+    for (const folder of [shop.path, core]) write(join(folder, SHOP_FEED), question)
+    const questionDigest = list()[0]?.questionDigest
+    write(join(shop.path, '.orrelin/notifications/resolutions.jsonl'), {
+      notificationId: 'a',
+      workspaceId: 'shop',
+      action: 'approve',
+      decidedBy: 'human',
+      questionDigest,
+    })
+    const told = () => list().map(({ resolution }) => resolution?.action)
+    expect(told()).toEqual(['approve', undefined])
+    await decide({ workspaceId: 'shop', notificationId: 'a', questionDigest, action: 'reject' })
+    expect(told()).toEqual(['reject', 'reject'])
+    inbox = startInbox()
+    expect(told()).toEqual(['reject', 'reject'])
+    expect(statSync(ownDecisionsFile()).mode & 0o777).toBe(0o600)
+  })
+
+  it('are refused where the approval was decided meanwhile', async () => {
+    write(join(shop.path, SHOP_FEED), { id: 'a', approvalId: 'pay', requiresApproval: true })
+    const record = join(shop.path, '.orrelin/approvals/pay.json')
+    const answerTo = (status: string) => {
+      write(record, { status, decidedBy: 'ops' })
+      return decide({ workspaceId: 'shop', notificationId: 'a', action: 'reject' })
+    }
+    const approval = { status: 'approved', decidedBy: 'ops' }
+    expect(await answerTo('approved')).toMatchObject({ ok: false, approval })
+    expect(list()).toMatchObject([{ approval, resolution: null }])
+    expect(await answerTo('pending')).toMatchObject({ ok: true })
   })
 
   it.each([
@@ -234,7 +318,7 @@ describe('decisions', () => {
     ['another amount', { amount: 900 }, {}, false],
     ['another kind', { gate: 'external-send' }, {}, false],
     ['another deed', {}, { actions: ['wire 900'] }, false],
-  ])('count for the question of another folder with %s', (_name, row, approval, counts) => {
+  ])('count for the question of another folder with %s', async (_name, row, approval, counts) => {
     const studio = { id: 'studio', name: 'Studio', path: join(base, 'studio') }
     const question = { id: 'a', approvalId: 'pay', requiresApproval: true, title: 'Pay', amount: 9 }
     for (const [{ path }, change, record] of [
@@ -246,7 +330,7 @@ describe('decisions', () => {
       write(join(path, '.orrelin/approvals/pay.json'), deed)
     }
     const questionDigest = list()[0]?.questionDigest
-    decide({ workspaceId: 'shop', notificationId: 'a', questionDigest, action: 'approve' })
+    await decide({ workspaceId: 'shop', notificationId: 'a', questionDigest, action: 'approve' })
     const events = Array.from({ length: 1600 }, (_, index) => `{"id":"${index}","ts":"2026"}`)
     appendFileSync(join(shop.path, SHOP_FEED), `${events.join('\n')}\n`)
     for (const _time of ['before the feed is shortened', 'after it']) {
@@ -260,15 +344,15 @@ describe('decisions', () => {
     [{}, 'invalid action: (none)'],
     [{ action: 'approve' }, 'missing notificationId'],
     [{ action: 'approve', notificationId: 'a', workspaceId: 'gone' }, 'workspace not found'],
-  ])('refuse %j', (input, message) => {
-    expect(() => decide(input)).toThrow(message)
+  ])('refuse %j', async (input, message) => {
+    await expect(decide(input)).rejects.toThrow(message)
   })
 
-  it('create nothing through a planted link', () => {
+  it('create nothing through a planted link', async () => {
     mkdirSync(join(base, 'outside'))
     symlinkSync(join(base, 'outside'), join(shop.path, '.orrelin'))
     const approve = { workspaceId: 'shop', notificationId: 'a', action: 'approve' }
-    expect(() => decide(approve)).toThrow('Path is outside approved roots')
+    await expect(decide(approve)).rejects.toThrow('Path is outside approved roots')
     expect(readdirSync(join(base, 'outside'))).toEqual([])
     expect(existsSync(join(core, 'log.jsonl'))).toBe(false)
   })

@@ -5,6 +5,8 @@ import { withRegularFile } from '../application/regular-files.ts'
 const MAX_LINES = 1000
 const KEPT_LINES = 500
 const LINE_FEED = 0x0a
+/** A larger one costs more to rewrite than to read from its end. */
+const MOST_BYTES = 64 * 1024 * 1024
 
 /**
  * The programs that write feeds never shorten them, so reading does. Of the lines that were read,
@@ -19,7 +21,7 @@ export function rotateJsonlFeedIfOversize(
   if (settled.length <= MAX_LINES - KEPT_LINES) return
   const dropped = new Set(settled)
   try {
-    withRegularFile(file, constants.O_RDONLY, (descriptor) => {
+    const rewrite = (descriptor: number) => {
       const bytes = readFileSync(descriptor)
       // Behind the last line feed somebody may still be writing.
       const end = bytes.lastIndexOf(LINE_FEED) + 1
@@ -30,7 +32,8 @@ export function rotateJsonlFeedIfOversize(
       writeFileAtomically(file, `${kept.join('\n')}\n`)
       // Goes on where it ended: what was appended meanwhile went to the file that is no more.
       appendFileSync(file, Buffer.concat([bytes.subarray(end), readFileSync(descriptor)]))
-    })
+    }
+    withRegularFile(file, constants.O_RDONLY, rewrite, MOST_BYTES)
   } catch {
     // The feed stays as it is and is read all the same.
   }

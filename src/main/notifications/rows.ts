@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto'
+import { hash } from 'node:crypto'
 import type { NotificationRow } from '../../shared/notifications/types.ts'
 import { textList } from '../../shared/values.ts'
 
@@ -41,7 +41,7 @@ export function readRow(value: Record<string, unknown>): FeedRow {
 export function notificationStableId(row: FeedRow, workspaceId: string): string {
   if (row.id) return row.id
   const key = [row.ts ?? '', workspaceId, row.title ?? ''].join('|')
-  return `ntf_${createHash('sha1').update(key).digest('hex').slice(0, 16)}`
+  return `ntf_${hash('sha1', key).slice(0, 16)}`
 }
 
 /** An object has no text worth showing. */

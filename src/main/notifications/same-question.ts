@@ -1,12 +1,13 @@
-import { createHash } from 'node:crypto'
-import { dequal } from 'dequal'
+import { hash } from 'node:crypto'
 import { isRecord } from '../../shared/values.ts'
 import type { FeedRow } from './rows.ts'
 
-interface Question {
-  digest: string
-  /** The record of what would be done, where there is one. */
-  approval: Record<string, unknown> | null
+/** What the operator is asked, told by digests. */
+export interface Question {
+  /** Of the words; empty when nothing is asked. */
+  words: string
+  /** Of the record of what would be done; empty where there is none. */
+  deed: string
 }
 
 /** Who asked, where and when. */
@@ -19,22 +20,23 @@ const STATE = ['status', 'createdAt', 'decidedBy', 'decidedAt']
  * how it is made has the operator asked everything again.
  */
 export function digestQuestion(row: FeedRow): string {
-  if (!row.requiresApproval && !row.approvalId) return ''
-  const question = JSON.stringify(without(row, CIRCUMSTANCES), (_name, value) =>
-    isRecord(value) ? Object.fromEntries(Object.entries(value).sort()) : value,
-  )
-  return createHash('sha256').update(question).digest('hex')
+  return row.requiresApproval || row.approvalId ? digestWithout(row, CIRCUMSTANCES) : ''
+}
+
+export function digestDeed(approval: object): string {
+  return digestWithout(approval, STATE)
 }
 
 /** Whether a decision on the first holds for the second too: they ask and would do the same. */
 export function asksTheSame(decided: Question, other: Question): boolean {
-  if (decided.digest !== other.digest) return false
-  if (!other.approval) return true
-  return (
-    !!decided.approval && dequal(without(decided.approval, STATE), without(other.approval, STATE))
-  )
+  return decided.words === other.words && (!other.deed || other.deed === decided.deed)
 }
 
-function without(record: object, fields: readonly string[]): object {
-  return Object.fromEntries(Object.entries(record).filter(([name]) => !fields.includes(name)))
+/** The order of the fields doesn't count. */
+function digestWithout(value: object, fields: readonly string[]): string {
+  const kept = Object.entries(value).filter(([name]) => !fields.includes(name))
+  const json = JSON.stringify(Object.fromEntries(kept), (_name, inner) =>
+    isRecord(inner) ? Object.fromEntries(Object.entries(inner).sort()) : inner,
+  )
+  return hash('sha256', json)
 }

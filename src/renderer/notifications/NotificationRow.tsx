@@ -1,4 +1,5 @@
 import type { MouseEvent } from 'react'
+import { isDecided } from '../../shared/notifications/approvals.ts'
 import type { NotificationItem } from '../../shared/notifications/types.ts'
 import { Button } from '../widgets/Button.tsx'
 import { Chip } from '../widgets/Chip.tsx'
@@ -45,7 +46,7 @@ export function NotificationRow({ entry, decisions, isUnread, onDecide }: Notifi
         </span>
         <span>{item.workspaceName}</span>
       </small>
-      {requiresApproval && (
+      {requiresApproval && !(approval && isDecided(approval)) && (
         <div className={styles.decision}>
           {decision ? (
             <span>{decision}</span>

@@ -59,7 +59,7 @@ function InboxActions({ inbox }: { inbox: Inbox }) {
 }
 
 function InboxLists({ inbox }: { inbox: Inbox }) {
-  const { needsYou, activity, error, refusal } = inbox
+  const { needsYou, unlistedQuestions, activity, error, refusal } = inbox
   const [showsAll, setShowsAll] = useState(false)
   const [questionCount, setQuestionCount] = useState(QUESTIONS_AT_ONCE)
   const shown = showsAll ? activity : activity.slice(0, ACTIVITY_PREVIEW_LIMIT)
@@ -88,7 +88,7 @@ function InboxLists({ inbox }: { inbox: Inbox }) {
       )}
       {needsYou.length > 0 && (
         <section aria-label="Needs you" className={styles.section}>
-          <h2>Needs you · {needsYou.length}</h2>
+          <h2>Needs you · {(needsYou.length + unlistedQuestions).toLocaleString('en-US')}</h2>
           <ul>
             {needsYou.slice(0, questionCount).map((entry) => (
               <NotificationRow key={entry.key} entry={entry} {...rowProps} />
@@ -101,6 +101,13 @@ function InboxLists({ inbox }: { inbox: Inbox }) {
             >
               Show more ({needsYou.length - questionCount} left)
             </Button>
+          )}
+          {unlistedQuestions > 0 && needsYou.length <= questionCount && (
+            <p className={styles.older}>
+              {unlistedQuestions.toLocaleString('en-US')} more{' '}
+              {unlistedQuestions === 1 ? 'waits' : 'wait'} in the feeds’ files, and{' '}
+              {unlistedQuestions === 1 ? 'comes' : 'come'} up here as you decide.
+            </p>
           )}
         </section>
       )}

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
-import type { NotificationItem } from '../../shared/notifications/types.ts'
+import { isApprovalPending } from '../../shared/notifications/approvals.ts'
+import type { NotificationItem, NotificationResolved } from '../../shared/notifications/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { pageState } from '../page-state.ts'
@@ -9,6 +10,7 @@ import { sendWindowEvent } from '../workbench/window-events.ts'
 import {
   type Decisions,
   decisionKey,
+  describeApproval,
   describeNew,
   groupInbox,
   isNew,
@@ -33,7 +35,8 @@ export function useInbox() {
   const items = value?.items ?? []
   const now = new Date().toISOString()
   const isUnread = (item: NotificationItem) => isNew(item, lastSeen, now)
-  const olderCount = value ? value.total - items.length : 0
+  const unlistedQuestions = value ? value.waiting - items.filter(isApprovalPending).length : 0
+  const olderCount = value ? value.total - items.length - unlistedQuestions : 0
 
   async function decide(item: NotificationItem, action: 'approve' | 'reject'): Promise<void> {
     const { id, workspaceId, questionDigest, gate } = item
@@ -49,15 +52,23 @@ export function useInbox() {
         action,
         ...(gate && { gate }),
       })
-      .catch((failure) => ({ ok: false as const, error: errorMessage(failure) }))
+      .catch((failure): NotificationResolved => ({ ok: false, error: errorMessage(failure) }))
+    const title = item.title || 'The notification'
     if (answer.ok) {
       toaster.say(`${action === 'approve' ? 'Approved' : 'Rejected'}: ${item.title || 'untitled'}`)
       await refresh()
       sendWindowEvent('orrelin:notifications-seen')
-    } else {
-      setDecisions((before) => new Map([...before].filter(([other]) => other !== key)))
-      setRefusal(`“${item.title || 'The notification'}” still waits for you: ${answer.error}`)
+      return
     }
+    // Until then the row would offer what was just refused.
+    if (answer.approval) await refresh()
+    setDecisions((before) => new Map([...before].filter(([other]) => other !== key)))
+    setRefusal(
+      answer.approval
+        ? `“${title}” was decided already: ${describeApproval(answer.approval)}. Your answer wasn’t recorded.`
+        : `“${title}” still waits for you: ${answer.error}`,
+    )
+    if (answer.approval) sendWindowEvent('orrelin:notifications-seen')
   }
 
   return {
@@ -71,7 +82,9 @@ export function useInbox() {
     decisions,
     toaster,
     isUnread,
-    newWords: describeNew(items, isUnread, olderCount > 0),
+    newWords: describeNew(items, isUnread, olderCount + unlistedQuestions > 0),
+    /** Further questions that wait in the feeds until the listed ones are decided. */
+    unlistedQuestions,
     /** Events that the feeds hold and the list doesn't. */
     olderCount,
     decide,

@@ -1,4 +1,3 @@
-import { isApprovalPending } from '../../shared/notifications/approvals.ts'
 import { kelvoOS } from '../bridge.ts'
 import { useWorkbench } from '../workbench/dock-context.ts'
 import { useRequest } from '../workbench/use-request.ts'
@@ -9,9 +8,9 @@ import styles from './NotificationsUnreadDot.module.css'
 const POLL_MS = 30_000
 
 async function countPending(): Promise<number> {
-  const answer = await kelvoOS.getWorkspaceNotifications(100)
+  const answer = await kelvoOS.getWorkspaceNotifications(1)
   if (!answer.ok) throw new Error(answer.error)
-  return answer.items.filter(isApprovalPending).length
+  return answer.waiting
 }
 
 /** Shown while notifications wait for the operator's decision. */

@@ -1,4 +1,3 @@
-import { isApprovalPending } from '../../shared/notifications/approvals.ts'
 import { useNotifications } from '../notifications/use-notifications.ts'
 import { useWindowEvent } from '../workbench/window-events.ts'
 
@@ -6,6 +5,5 @@ import { useWindowEvent } from '../workbench/window-events.ts'
 export function useNotificationsNeedYou(active: boolean): { needsYou: number; total: number } {
   const { value, refresh } = useNotifications(active)
   useWindowEvent('orrelin:notifications-seen', () => void refresh(), active)
-  const items = value?.items ?? []
-  return { needsYou: items.filter(isApprovalPending).length, total: value?.total ?? 0 }
+  return { needsYou: value?.waiting ?? 0, total: value?.total ?? 0 }
 }

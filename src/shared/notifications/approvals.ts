@@ -6,6 +6,11 @@ interface ApprovableItem {
 
 export function isApprovalPending(item: ApprovableItem): boolean {
   if (item.resolution) return false
-  if (item.approval) return !['approved', 'rejected'].includes(item.approval.status ?? '')
+  if (item.approval) return !isDecided(item.approval)
   return item.requiresApproval === true
+}
+
+/** Whether the record itself says so, whoever it was. */
+export function isDecided({ status = '' }: { status?: string }): boolean {
+  return ['approved', 'rejected'].includes(status)
 }

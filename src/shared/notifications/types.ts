@@ -74,8 +74,10 @@ export interface NotificationDecision {
 }
 
 export interface NotificationFeed {
-  /** The newest, and all that wait for the operator. The newest first. */
+  /** The newest, and of each folder the newest that wait for the operator. The newest first. */
   items: NotificationItem[]
+  /** How many wait for the operator, those left out included. */
+  waiting: number
   /** How many there are, those left out included. */
   total: number
   /** How many folders are connected. */
@@ -86,4 +88,8 @@ export interface NotificationFeed {
 
 export type NotificationList = Envelope<NotificationFeed, NotificationFeed>
 
-export type NotificationResolved = Envelope<{ resolution: NotificationResolution }>
+export type NotificationResolved = Envelope<
+  { resolution: NotificationResolution },
+  /** Present when somebody has decided already. */
+  { approval?: ApprovalState }
+>

@@ -22,6 +22,7 @@ function start(step: number, members: Partial<KelvoOS> = {}, workspaceRoot = ROO
     getWorkspaceNotifications: async () => ({
       ok: true,
       items: [],
+      waiting: 0,
       total: 0,
       workspaces: 1,
       damagedFiles: [],
@@ -137,6 +138,7 @@ test.each([
     getWorkspaceNotifications: async () => ({
       ok: true,
       items: items as [],
+      waiting: 0,
       total: 0,
       damagedFiles: [],
       workspaces: 1,

@@ -1,0 +1,92 @@
+import type { NotificationResolution } from '../../shared/notifications/types.ts'
+import { parseRecord } from '../../shared/values.ts'
+import { followLines } from '../application/follow-lines.ts'
+import { type FeedRow, notificationStableId, plainText } from './rows.ts'
+
+/** In characters. No decision that the app writes is as long, and each one may be shown many times. */
+const LONGEST_DECISION = 20_000
+/** More than a life's work. A folder from elsewhere may bring millions. */
+const MOST_DECISIONS = 200_000
+/**
+ * How many ids are made at a reading to find rows that were decided when the folder was connected as
+ * another workspace. A folder from elsewhere may call for millions; what is left then waits again.
+ */
+const MOST_FORMER_IDS = 100_000
+
+interface Decision {
+  resolution: NotificationResolution
+  order: number
+}
+
+export interface FolderDecisions {
+  /** Some lines can't be read: what they settled waits again. */
+  isDamaged: boolean
+  /** The newest on the row, whose question has the digest. */
+  find(row: FeedRow, id: string, questionDigest: string): NotificationResolution | null
+}
+
+export const NO_DECISIONS: FolderDecisions = { isDamaged: false, find: () => null }
+
+/** Reads what lies beside a feed. The files pile up for years, so only what was added is read again. */
+export function createDecisionReader(file: string): () => FolderDecisions {
+  const byId = new Map<string, Decision>()
+  const byQuestion = new Map<string, Decision>()
+  /** The workspaces whose rows were decided, by the question's digest. */
+  const formerIds = new Map<string, Set<string>>()
+  let count = 0
+  let isDamaged = false
+
+  const readOn = followLines({
+    startAnew() {
+      for (const index of [byId, byQuestion, formerIds]) index.clear()
+      count = 0
+      isDamaged = false
+    },
+    take(line) {
+      const isTaken = count < MOST_DECISIONS && line.length <= LONGEST_DECISION
+      const row = isTaken ? parseRecord(line) : null
+      if (!row) isDamaged = true
+      const id = plainText(row?.notificationId)
+      if (!id) return
+      count += 1
+      const decision = { resolution: row as unknown as NotificationResolution, order: count }
+      const digest = plainText(row?.questionDigest)
+      byId.set(id, decision)
+      byQuestion.set(questionKey(id, digest), decision)
+      const workspaceIds = formerIds.get(digest) ?? new Set()
+      formerIds.set(digest, workspaceIds.add(plainText(row?.workspaceId)))
+    },
+  })
+
+  /** Rows may share an id. A decision that doesn't say which question it answered is on all of them. */
+  function newest(id: string, digest: string): NotificationResolution | undefined {
+    if (!digest) return byId.get(id)?.resolution
+    const [own, all] = [digest, ''].map((which) => byQuestion.get(questionKey(id, which)))
+    return (own && all && own.order < all.order ? all : (own ?? all))?.resolution
+  }
+
+  return () => {
+    readOn(file)
+    let idsLeft = MOST_FORMER_IDS
+
+    function findFormer(row: FeedRow, digest: string): NotificationResolution | undefined {
+      if (row.id || !digest) return undefined
+      for (const which of [digest, '']) {
+        for (const workspaceId of formerIds.get(which) ?? []) {
+          if (idsLeft === 0) return undefined
+          idsLeft -= 1
+          const decision = newest(notificationStableId(row, workspaceId), digest)
+          if (decision) return decision
+        }
+      }
+    }
+    return {
+      isDamaged,
+      find: (row, id, digest) => newest(id, digest) ?? findFormer(row, digest) ?? null,
+    }
+  }
+}
+
+function questionKey(id: string, digest: string): string {
+  return `${digest} ${id}`
+}

@@ -1,0 +1,10 @@
+import { workerData } from 'node:worker_threads'
+import { answerWorkerTasks } from '../application/worker-tasks.ts'
+import { createInbox } from './list.ts'
+
+/** Anybody may have filled the feeds, and with any number of rows. */
+const tasks = createInbox(workerData.coreRoot, workerData.ownDecisionsFile)
+
+export type InboxTasks = typeof tasks
+
+answerWorkerTasks(tasks)
