@@ -4,12 +4,21 @@ import { EMPTY_RUN_COUNTS } from '../../shared/runner/types.ts'
 import { text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
+import { createWorkerClient, startWorker } from '../application/worker-client.ts'
 import { LAYER_DIR } from '../workspaces/layer-folder.ts'
 import { createConnectorCheck } from './connectors.ts'
 import { summarizeRunnerRuns } from './counts.ts'
 import { decideRunnerApproval } from './decisions.ts'
-import { readApprovals, readRuns } from './records.ts'
+import type { recordTasks } from './records.ts'
 import { createRunnerProgram } from './runner-program.ts'
+
+const READING_MS = 60_000
+
+const createRecordReader = (mainFolder: string) =>
+  createWorkerClient<typeof recordTasks>(
+    () => startWorker(mainFolder, 'runner/records-worker.js'),
+    { timeoutMs: READING_MS },
+  )
 
 /**
  * What the Core's automation runner did and holds. The runner has keys and reaches the network; the
@@ -18,6 +27,7 @@ import { createRunnerProgram } from './runner-program.ts'
 export function runnerHandlers(
   app: Pick<App, 'startup' | 'appendCommandLog' | 'registerOwnedChild'>,
   assertAllowedCommandCwd: (folder: string) => string,
+  read = createRecordReader(app.startup.MAIN_FOLDER),
 ): HandlersOf<typeof runnerChannels> {
   const { CORE_ROOT } = app.startup
   const layer = join(CORE_ROOT, LAYER_DIR)
@@ -29,8 +39,8 @@ export function runnerHandlers(
   return {
     'kelvo:getRunnerRuns': (_page, limit) =>
       envelope(
-        () => {
-          const runs = readRuns(RUNNER_RUNS_LOG, limit)
+        async () => {
+          const runs = await read('readRuns', RUNNER_RUNS_LOG, limit)
           return {
             ok: true as const,
             runs,
@@ -42,8 +52,8 @@ export function runnerHandlers(
       ),
     'kelvo:getRunnerApprovals': () =>
       envelope(
-        () => {
-          const approvals = readApprovals(RUNNER_APPROVALS_DIR)
+        async () => {
+          const approvals = await read('readApprovals', RUNNER_APPROVALS_DIR)
           const pending = approvals.filter(({ status }) => status === 'pending').length
           return { ok: true as const, approvals, pending, path: RUNNER_APPROVALS_DIR }
         },

@@ -17,6 +17,8 @@ const MOST_RUNS = 500
 /** A run may log all that its agent wrote, and a page gets hundreds of runs. */
 const TEXT_LENGTH = 2000
 
+export const recordTasks = { readRuns, readApprovals }
+
 /** The newest runs first. A line that holds no run is one without a status. */
 export function readRuns(file: string, limit: unknown): RunnerRun[] {
   const count = boundedCount(limit, DEFAULT_RUNS, MOST_RUNS)

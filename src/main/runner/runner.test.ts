@@ -8,6 +8,7 @@ import type { App } from '../application/app.ts'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { parseConnectors } from './connectors.ts'
 import { runnerHandlers } from './index.ts'
+import { recordTasks } from './records.ts'
 
 const page = {} as Page
 let core: string
@@ -22,7 +23,9 @@ beforeEach(() => {
     appendCommandLog: (row: Partial<CommandLogRow>) => rows.push(row),
     registerOwnedChild: () => null,
   } as unknown as App
-  handlers = runnerHandlers(app, (folder) => folder)
+  const read = async (task: keyof typeof recordTasks, file: string, limit?: unknown) =>
+    recordTasks[task](file, limit) as never
+  handlers = runnerHandlers(app, (folder) => folder, read)
 })
 
 const lines = (...values: unknown[]) =>
