@@ -4,6 +4,7 @@ import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { openView } from '../stand-ins/open-view.ts'
 import { openWindow } from '../stand-ins/open-window.ts'
 import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
+import { askToReload } from '../stand-ins/reload-page.ts'
 import { claudeReply, createStandInAgents } from '../stand-ins/stand-in-agents.ts'
 
 const agents = createStandInAgents()
@@ -105,7 +106,7 @@ async function seeBuildThrough(title: string) {
 test('a plan becomes work in sight that reports back, and so does the next after a reload', async () => {
   await enter('Hadrel')
   await seeBuildThrough('Page written')
-  await page.reload()
+  await askToReload(page, 'Reload')
   await page.getByRole('tab', { name: 'Boardroom' }).click()
   await page.getByRole('region', { name: 'Page written' }).waitFor()
   await page.getByText('Session ended.').waitFor()
@@ -131,7 +132,7 @@ test('a reply goes on behind another folder, and what a reload leaves of it can 
   expect(await page.getByRole('textbox', { name: 'Message to Wescot' }).inputValue()).toBe('And')
 
   await ask('What else?')
-  await page.reload()
+  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())])
   await page.getByRole('tab', { name: 'Boardroom' }).click()
   await log.getByText('word3 ').waitFor()
   await log.getByText('Not finished').waitFor()

@@ -3,9 +3,11 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { temporaryFolder } from '../src/main/application/test-folder.ts'
+import { dragTab } from '../stand-ins/drag-tab.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { openView } from '../stand-ins/open-view.ts'
 import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
+import { askToReload } from '../stand-ins/reload-page.ts'
 
 let app: RealApp
 let page: Page
@@ -24,15 +26,6 @@ function tab(dock: 'top' | 'bottom', name: string) {
 function tabNames(dock: 'top' | 'bottom'): Promise<string[]> {
   const tabs = page.locator(`[data-dock="${dock}"]`).getByRole('tab', { includeHidden: true })
   return tabs.evaluateAll((all) => all.map((each) => each.getAttribute('aria-label') ?? ''))
-}
-
-async function dragTab(dock: 'top' | 'bottom', name: string, x: number, y: number) {
-  const box = (await tab(dock, name).boundingBox())!
-  await page.mouse.move(box.x + 30, box.y + 12)
-  await page.mouse.down()
-  await page.mouse.move(600, 300, { steps: 5 })
-  await page.mouse.move(x, y)
-  await page.mouse.up()
 }
 
 /** Has the shell write its variable `MARK` to a file: true only for the shell that was given it. */
@@ -61,12 +54,12 @@ test('a live shell moves to the other dock, into a window of its own, and back',
   await page.keyboard.type('MARK=kept\n')
   await expectMarkFrom(page, 'first')
 
-  await dragTab('bottom', 'Terminal', 600, 250)
+  await dragTab(page, 'bottom', 'Terminal', 600, 250)
   await tab('top', 'Terminal').waitFor()
   await expectMarkFrom(page, 'moved')
 
   const opened = page.context().waitForEvent('page')
-  await dragTab('top', 'Terminal', 5000, 300)
+  await dragTab(page, 'top', 'Terminal', 5000, 300)
   const popout = await opened
   await popout.getByRole('tab', { name: 'Terminal' }).waitFor()
   await popout.bringToFront()
@@ -77,6 +70,12 @@ test('a live shell moves to the other dock, into a window of its own, and back',
   await page.bringToFront()
   await tab('top', 'Terminal').waitFor()
   await expectMarkFrom(page, 'back')
+})
+
+test('a reload names the terminals that it would end, and lets them be when it is taken back', async () => {
+  expect(await askToReload(page, 'Cancel')).toBe('Terminal will end.')
+  await page.bringToFront()
+  await expectMarkFrom(page, 'not reloaded')
 })
 
 /** The boxes of a dock's groups, in the order they were made. */
@@ -131,7 +130,7 @@ test('keys open, split and close, and the layout is back after a reload', async 
 
   const names = await tabNames('top')
   expect(names).toContain('Orrelin Mind')
-  await page.reload()
+  await askToReload(page, 'Reload')
   await expect.poll(() => tabNames('top')).toEqual(names)
   await tab('top', 'Constellation').and(page.locator('[aria-selected="true"]')).waitFor()
 })
@@ -211,7 +210,7 @@ test('a note waits where it was left until it is saved', async () => {
   await page.keyboard.type('Order clay')
   await page.keyboard.press('Escape')
   await note.waitFor({ state: 'detached' })
-  await page.reload()
+  await askToReload(page, 'Reload')
   await page.locator('[data-dock="top"]').waitFor()
   await page.keyboard.press('Control+Shift+N')
   await note.waitFor()

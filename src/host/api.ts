@@ -100,6 +100,11 @@ export interface HostOptions {
   /** Popouts are announced too, before their opener can use them. */
   onWindowCreated(window: HostWindow): void
   onAllWindowsClosed(): void
+  /**
+   * Someone wants the page loaded anew: by a key, by a menu or by a script. False leaves it as it is;
+   * `reload` of its window then loads it without asking again.
+   */
+  mayReload?(window: HostWindow): boolean
   /** The operator pressed Chromium's key for a new window (Ctrl+N, Cmd+N). */
   onNewWindowRequested?(): void
   /** The operating system, a signal or the menu asks the app to end. The app ends by `exit`. */

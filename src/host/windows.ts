@@ -121,8 +121,16 @@ delete globalThis.${BINDING_NAME}`
     let hadShell = false
     let shownUrl = ''
     let lastCrash = Number.NEGATIVE_INFINITY
+    /** The next load was asked for by the app itself. */
+    let isAgreed = false
     const loadShell = () => {
+      isAgreed = true
       session.send('Page.navigate', { url: shell.url }).catch(() => {})
+    }
+    const mayLeave = () => {
+      const wasAgreed = isAgreed
+      isAgreed = false
+      return wasAgreed || !hasShell || (options.mayReload?.(window) ?? true)
     }
     const window = createWindow({
       kind: 'main',
@@ -180,7 +188,7 @@ delete globalThis.${BINDING_NAME}`
         const isAllowed = isAllowedNavigation(shell, url)
         if (!isAllowed)
           console.warn(`[orrelin-os] Blocked top-level navigation outside app shell: ${url}`)
-        return isAllowed
+        return isAllowed && mayLeave()
       }),
       session.send('Runtime.addBinding', { name: BINDING_NAME }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: bridgeScript }),
@@ -226,12 +234,15 @@ delete globalThis.${BINDING_NAME}`
     })
     let isLoaded = false
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (!frame.parentId && !isAllowedPopoutDocument(shell, frame.url)) window.close()
+      if (frame.parentId) return
+      if (!isAllowedPopoutDocument(shell, frame.url)) window.close()
+      isLoaded ||= isPopoutUrl(shell, frame.url)
     })
     await prepare(target, window, (url) => {
-      const mayLoad = !isLoaded && isPopoutUrl(shell, url)
-      isLoaded = true
-      return mayLoad
+      if (!isPopoutUrl(shell, url)) return false
+      // Loaded anew it would be empty: its opener has drawn it.
+      if (isLoaded) window.close()
+      return !isLoaded
     })
     add({ window, closed, targetId, openerId })
     await session.send('Runtime.runIfWaitingForDebugger')

@@ -14,6 +14,7 @@ import { createDispatcher, type Handlers } from './application/handlers.ts'
 import { createOwnedChildren } from './application/owned-children.ts'
 import { createOwnerLifecycleGuard } from './application/owner-lifecycle.ts'
 import { createQuit, type Quit } from './application/quit.ts'
+import { createReloadQuestion } from './application/reload-question.ts'
 import type { StartUp } from './application/startup.ts'
 import { createStateFiles } from './application/state-files.ts'
 import { attachWindowLifecycle } from './application/window-lifecycle.ts'
@@ -90,6 +91,8 @@ export function composeApp(startup: StartUp, host: Host) {
 
   const mail = createMail(app)
 
+  const reloads = createReloadQuestion(app, terminals)
+
   // They end in this order.
   const domains = [
     pageState,
@@ -109,6 +112,7 @@ export function composeApp(startup: StartUp, host: Host) {
       readSignals: () => askEngine('teamSignals'),
     }),
     { handlers: {}, stop: database.close },
+    reloads,
     {
       // What only answers, and has nothing to end.
       handlers: {
@@ -144,6 +148,7 @@ export function composeApp(startup: StartUp, host: Host) {
     dispatcher: createDispatcher(handlers),
     quit,
     constellationDocument: constellation.respond,
+    mayReload: reloads.mayReload,
     attachWindow(window: HostWindow) {
       attachWindowLifecycle(app, window, domains, children)
     },

@@ -65,6 +65,7 @@ async function start(startup: StartUp): Promise<void> {
     onMessage: (page, channel, args) => app.dispatcher.message(page, channel, args),
     onWindowCreated: (window) => app.attachWindow(window),
     onAllWindowsClosed: () => app.quit.allWindowsClosed(),
+    mayReload: (window) => app.mayReload(window),
     onNewWindowRequested: () => void host?.openWindow(),
     onQuitRequested: () => app.quit.requestQuit(),
     startArguments: filesToOpen(),

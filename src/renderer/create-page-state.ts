@@ -17,6 +17,8 @@ export interface PageStorage {
 export interface PageState extends PageStorage {
   /** Nothing can be read before. It never fails. */
   opened: Promise<void>
+  /** There was another main window when this one opened. */
+  hasCompany(): boolean
   /** Starts from what all windows have made of a text, and may run again when one was faster. */
   change(key: string, next: TextChange): void
   has(key: string): boolean
@@ -45,6 +47,7 @@ type Bridge = Pick<KelvoOS, 'openPageState' | 'onSharedTextChanged'> &
  */
 export function createPageState(bridge: Bridge): PageState {
   const listeners = new Set<() => void>()
+  let hasCompany = false
   const tell = () => {
     for (const listener of [...listeners]) listener()
   }
@@ -62,12 +65,14 @@ export function createPageState(bridge: Bridge): PageState {
   return {
     opened: bridge.openPageState().then(
       (kept) => {
+        hasCompany = kept.hasCompany === true
         items.hear(kept.items.filter(isOwned))
         for (const key of kept.items) if (!isOwned(key)) texts.expect(key)
         for (const [key, text] of kept.texts) texts.hear(key, text)
       },
       (error) => console.error('[orrelin-os] Kept page state could not be read', error),
     ),
+    hasCompany: () => hasCompany,
     read: texts.read,
     change: texts.change,
     write: (key, text) => partOf(key).write(key, text),

@@ -6,8 +6,8 @@ export type { PageState, PageStorage } from './create-page-state.ts'
 /** Asked for as soon as the page's program runs; `main.tsx` draws nothing before it has come. */
 export const pageState = createPageState(kelvoOS)
 
-// A reload hears no more of its old document once that is hidden; a closed window has no other event.
+// A page may stay after `beforeunload`: whatever is done for its end waits for `pagehide`.
 // Who turns to another window goes on there with what was written here.
-for (const event of ['beforeunload', 'pagehide', 'blur']) {
+for (const event of ['pagehide', 'blur']) {
   window.addEventListener(event, pageState.flushAll)
 }

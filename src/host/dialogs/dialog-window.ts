@@ -47,10 +47,16 @@ export async function runDialog<Answer>(
     })
   })
   answer.catch(() => {})
+  const begin = () => session.send('Page.navigate', { url: `${DIALOG_ORIGIN}/` })
+  // The key that opened the dialog, pressed once more, loads the blank window anew instead.
+  session.on('Page.frameNavigated', ({ frame }) => {
+    if (!frame.url.startsWith(DIALOG_ORIGIN)) begin().catch(() => {})
+  })
   try {
     await session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
+    await session.send('Page.enable')
     await session.send('Runtime.runIfWaitingForDebugger')
-    await session.send('Page.navigate', { url: `${DIALOG_ORIGIN}/` })
+    await begin()
     if (!target.isHeadless) await placeWindow(target).catch(() => {})
     return await answer
   } catch (error) {

@@ -36,6 +36,9 @@ addEventListener('keydown', (event) => {
     event.preventDefault()
     location.assign('/cancel')
   }
+  // Here the browser's own keys have nothing to do but edit text.
+  const isCommand = (event.ctrlKey || event.metaKey) && !/^[acvxyz]$|^(Arrow|Back|Home|End)/i.test(event.key)
+  if (isCommand || /^F\\d+$/.test(event.key)) event.preventDefault()
   if (event.altKey && event.key === 'ArrowUp') document.querySelector('[data-up]')?.click()
   if (event.altKey || !/^Arrow(Up|Down)$/.test(event.key)) return
   const rows = [...document.querySelectorAll('li a')]

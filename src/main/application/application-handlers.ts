@@ -17,6 +17,7 @@ export function applicationHandlers(app: App, { state, requestRelaunch }: Applic
   return {
     ...stateHandlers(state),
     ...coreConnectionHandlers(app, requestRelaunch),
+    'kelvo:openWindow': () => void app.host.openWindow(),
     'kelvo:getCommandLog': () => commandLogTail(app.startup.COMMAND_LOG, COMMAND_LOG_ROWS),
   }
 }

@@ -22,8 +22,11 @@ export function createPageState(app: App) {
   })
   const texts = createKeptTexts(files, LIMITS)
   const handlers: HandlersOf<typeof pageStateChannels> = {
-    'kelvo:openPageState': () => texts.list(),
     'kelvo:listDamagedRecords': () => damaged.filter(({ file }) => existsSync(file)),
+    'kelvo:openPageState': async (page) => ({
+      ...(await texts.list()),
+      hasCompany: app.all().some((other) => other.kind === 'main' && other.page !== page),
+    }),
     'kelvo:readPageState': (_page, key) => texts.read(checkedKey(key)),
     async 'kelvo:changePageState'(page, givenKey, change) {
       const key = checkedKey(givenKey)

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import type { Page } from '../../host/api.ts'
 import type { terminalChannels } from '../../shared/channels/terminals.ts'
 import { record, text, textList } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
@@ -151,6 +152,11 @@ export function createTerminals(app: App, workspaces: Workspaces) {
     endSession: sessions.kill,
     beforeKill: sessions.beforeKill,
     liveSessions,
+    /** Those that outlive the app go on without their page too. */
+    endingWith: (page: Page) =>
+      [...sessions.sessionOwners].flatMap(([id, owner]) =>
+        owner === page && !work.tmuxWorkSessions.has(id) ? id : [],
+      ),
     /** The process that each session began with, in tmux too, and the session's id. */
     async processes(): Promise<Map<number, string>> {
       const plain = [...sessions.sessions].filter(([id]) => !work.tmuxWorkSessions.has(id))

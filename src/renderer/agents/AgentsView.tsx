@@ -37,7 +37,10 @@ export function AgentsView({ active, visible, panelId }: ScreenProps) {
   }, [screen, isCoreAway])
   usePanelKeys(root, active, (key) => pressAgentsKey(screen, root.current!, key))
   useCloseGuard(panelId, {
-    losses: () => ({ files: [], terminals: screen.dock.isRunning() ? 1 : 0 }),
+    losses() {
+      const { dock } = screen.state.get()
+      return { files: [], terminals: dock && screen.dock.isRunning() ? [{ name: dock.name }] : [] }
+    },
     letGo() {},
   })
   const selectedId = useStore(screen.state, (state) => state.selectedId)

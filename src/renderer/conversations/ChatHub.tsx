@@ -37,9 +37,14 @@ function Hub({ label, ...props }: ScreenProps & { label: string }) {
 
 function Rooms({ active, panelId }: ScreenProps) {
   const workspace = useWorkbench(activeWorkspace)
-  const { selected, rooms, select, isRunning, countWork, report } = useOpenRooms(workspace)
+  const { selected, rooms, select, isRunning, workingRooms, report } = useOpenRooms(workspace)
   useCloseGuard(panelId, {
-    losses: () => ({ files: [], terminals: countWork() }),
+    losses: () => ({
+      files: [],
+      terminals: workingRooms().map((id) => ({
+        name: ROOM_GROUPS.flat().find((room) => room.id === id)!.name,
+      })),
+    }),
     letGo() {},
   })
 

@@ -103,8 +103,8 @@ export function useOpenRooms(workspace: WorkspaceRecord | null) {
     rooms,
     select,
     isRunning: (id: string) => activities[openRoom(id, workspace).key]?.isRunning === true,
-    /** How many agents would lose their terminals with all rooms. */
-    countWork: () => rooms.filter(({ key }) => holdsWork(key)).length,
+    /** Those whose agents would lose their terminals with all rooms, by their ids. */
+    workingRooms: () => rooms.filter(({ key }) => holdsWork(key)).map(({ id }) => id),
     report: useCallback(
       (key: string, activity: RoomActivity) =>
         setActivities((activities) => ({ ...activities, [key]: activity })),

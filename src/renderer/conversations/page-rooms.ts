@@ -18,10 +18,7 @@ export function shareRoom<Room extends PageRoom>(key: ItemKey, make: () => Room)
   return room
 }
 
-// A reload tells a page by the first of them, an app that quits by the second.
-for (const event of ['beforeunload', 'pagehide']) {
-  window.addEventListener(event, () => {
-    for (const room of rooms.values()) room.leave()
-    pageState.flushAll()
-  })
-}
+window.addEventListener('pagehide', () => {
+  for (const room of rooms.values()) room.leave()
+  pageState.flushAll()
+})

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import type { RunningWork } from '../../shared/application/running-work.ts'
 import { confirmTerminalClose } from '../terminals/terminal-close.ts'
 import { isTerminalPanelId } from './panel-ids.ts'
 
@@ -7,7 +8,7 @@ interface Losses {
   /** Names of files with unsaved changes. */
   files: readonly string[]
   /** Running terminals within the tab. */
-  terminals: number
+  terminals: readonly RunningWork[]
 }
 
 interface CloseGuard {
@@ -40,7 +41,7 @@ export function guardOfAll(ids: readonly string[]): CloseGuard {
       const losses = all.map((guard) => guard.losses())
       return {
         files: losses.flatMap(({ files }) => files),
-        terminals: losses.reduce((sum, { terminals }) => sum + terminals, 0),
+        terminals: losses.flatMap(({ terminals }) => terminals),
       }
     },
     letGo() {
@@ -51,9 +52,8 @@ export function guardOfAll(ids: readonly string[]): CloseGuard {
 
 function describeLosses({ files, terminals }: Losses, name: string): string {
   const lines: string[] = []
-  if (terminals > 0) {
-    lines.push(`${terminals} running terminal${terminals > 1 ? 's' : ''} in it will end.`)
-  }
+  const count = terminals.length
+  if (count > 0) lines.push(`${count} running terminal${count > 1 ? 's' : ''} in it will end.`)
   if (files.length === 1 && files[0] === name) lines.push('Its unsaved changes will be lost.')
   else if (files.length > 0) {
     lines.push(`The unsaved changes to ${new Intl.ListFormat('en').format(files)} will be lost.`)

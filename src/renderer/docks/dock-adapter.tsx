@@ -99,7 +99,7 @@ export function DockArea({ label, body, tab, headerActions, onDock }: DockAreaPr
             keepLeastSize(element.current!, api)
             leadTabsToBodies(api)
           })
-          latest.current(createDock(api))
+          latest.current(createDock(api, element.current!))
         }}
       />
     </section>
@@ -221,7 +221,7 @@ function positionFor(api: DockviewApi, position: AddPanel['position']) {
   return docked ? { referenceGroup: docked } : ({ direction: 'right' } as const)
 }
 
-function createDock(api: DockviewApi): Dock {
+function createDock(api: DockviewApi, element: HTMLElement): Dock {
   const wrap = (panel: IDockviewPanel | undefined) => (panel ? wrapPanel(panel) : null)
   return {
     panels: () => api.panels.map(wrapPanel),
@@ -261,7 +261,11 @@ function createDock(api: DockviewApi): Dock {
       const data = getPanelData()
       return data?.viewId === api.id ? data.panelId : null
     },
-    isTornOut: (id) => api.getPanel(id)?.api.location.type === 'popout',
+    isTornOut(id) {
+      const group = api.getPanel(id)?.group.element
+      // Restored ones are nowhere until their windows open.
+      return group !== undefined && !element.contains(group)
+    },
     subscribe(events) {
       const tearOut =
         (item: IDockviewPanel | DockviewGroupPanel) => (popoutUrl: string, position: Bounds) =>

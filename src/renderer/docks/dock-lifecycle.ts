@@ -109,6 +109,10 @@ export function createDockLifecycle(parts: LifecycleParts) {
       areas.saveSoon(region)
     },
     detach,
+    /** Nothing tells when the operator moves a torn-out window. */
+    savePlaces(): void {
+      for (const region of ['top', 'bottom'] as const) areas.saveNow(region)
+    },
     detachAll(): void {
       detach('top')
       detach('bottom')

@@ -1,3 +1,4 @@
+import { isRecord, parseJson } from '../../shared/values.ts'
 import type { SavedLayout } from '../workbench/dock.ts'
 
 export const TOP_DOCK_LAYOUT_KEY = 'orrelin-os.workspace-top-layout.v1'
@@ -11,6 +12,14 @@ export const LAYOUT_KEYS = {
 
 export const TERMINAL_TAB_MIN_WIDTH = 240
 export const TERMINAL_TAB_MIN_HEIGHT = 168
+
+/** The docks of a layout alone. Text that holds none stays as it is. */
+export function withoutTornOut(text: string): string {
+  const layout = parseJson(text)
+  if (!isRecord(layout) || !layout.popoutGroups) return text
+  const { popoutGroups: _tornOut, ...docked } = layout
+  return JSON.stringify(docked)
+}
 
 /**
  * A stored layout belongs to a former page: its sessions are gone, its terminals wait until they

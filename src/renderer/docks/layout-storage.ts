@@ -1,12 +1,18 @@
 import { type PageStorage, pageState } from '../page-state.ts'
 import { readStored, removeStored, storedKeys, storeForWindow } from '../widgets/page-storage.ts'
-import { TERMINAL_DOCK_LAYOUT_KEY, TOP_DOCK_LAYOUT_KEY } from './layout-rules.ts'
+import { TERMINAL_DOCK_LAYOUT_KEY, TOP_DOCK_LAYOUT_KEY, withoutTornOut } from './layout-rules.ts'
 
 const SAVE_DELAY_MS = 300
 /** Names this window, and in the page state the one that the operator used last. */
 const WINDOW_KEY = 'orrelin-os.window.v1'
 
 const readOwn = (key: string) => readStored(key, 'sessionStorage')
+
+/** A second window begins like the one used last, but what was torn out of that is open already. */
+function readShared(key: string): string | null {
+  const text = pageState.read(key)
+  return text && pageState.hasCompany() ? withoutTornOut(text) : text
+}
 
 /**
  * Each window keeps its own layout as long as it is open, through its reloads too. The next start
@@ -44,10 +50,10 @@ export function createLayoutStorage(): PageStorage {
   window.addEventListener('focus', () => {
     for (const key of storedKeys('sessionStorage')) pageState.write(key, readOwn(key)!)
   })
-  for (const event of ['beforeunload', 'pagehide']) window.addEventListener(event, flushAll)
+  window.addEventListener('pagehide', flushAll)
 
   return {
-    read: (key) => readOwn(key) ?? pageState.read(key),
+    read: (key) => readOwn(key) ?? readShared(key),
     write(key, text) {
       unsaved.set(key, text)
       timer ??= setTimeout(flushAll, SAVE_DELAY_MS)

@@ -1,9 +1,10 @@
+import type { RunningWork } from '../../shared/application/running-work.ts'
 import {
   holdTerminalSession,
   isTerminalSessionHeld,
   releaseTerminalSession,
 } from '../terminals/held-sessions.ts'
-import { confirmTerminalClose } from '../terminals/terminal-close.ts'
+import { confirmTerminalClose, isTerminalCloseConfirmEnabled } from '../terminals/terminal-close.ts'
 import type {
   Dock,
   DockPanel,
@@ -50,8 +51,8 @@ export function createTerminalTabs({ state, areas, endSession, afterLayout }: Te
   let counter = 0
 
   function nextId(): string {
-    const present = [docks.top, docks.bottom].flatMap((dock) => dock?.panels() ?? [])
-    counter = Math.max(counter, ...present.map((panel) => terminalPanelNumber(panel.id) ?? 0)) + 1
+    counter =
+      Math.max(counter, ...allPanels().map((panel) => terminalPanelNumber(panel.id) ?? 0)) + 1
     return terminalPanelId(counter)
   }
 
@@ -147,6 +148,19 @@ export function createTerminalTabs({ state, areas, endSession, afterLayout }: Te
     bringToFront('bottom', add(dock, { ...options, position }))
   }
 
+  const allPanels = () => [docks.top, docks.bottom].flatMap((dock) => dock?.panels() ?? [])
+
+  /** What the operator would be asked about, were all tabs closed one by one. */
+  function running(): RunningWork[] {
+    const panels = allPanels()
+    const isAskedAbout = isTerminalCloseConfirmEnabled()
+    const own = panels.flatMap(({ id, title }) => {
+      const sessionId = sessions.get(id)
+      return isAskedAbout && sessionId ? { name: title, sessionId } : []
+    })
+    return [...own, ...guardOfAll(panels.map(({ id }) => id)).losses().terminals]
+  }
+
   return {
     first,
     ensureAutostart,
@@ -189,11 +203,10 @@ export function createTerminalTabs({ state, areas, endSession, afterLayout }: Te
       }
     },
     recordSession: (panelId: string, sessionId: string) => void sessions.set(panelId, sessionId),
+    running,
     /** Before all tabs go at once. */
     mayEndAll(): boolean {
-      const panels = [docks.top, docks.bottom].flatMap((dock) => dock?.panels() ?? [])
-      const within = guardOfAll(panels.map(({ id }) => id)).losses().terminals
-      const count = sessions.size + within
+      const count = running().length
       return count === 0 || confirmTerminalClose(`${count} terminal${count === 1 ? '' : 's'}`)
     },
     /** The tab's pane goes, its session may run on. */
@@ -235,13 +248,19 @@ export function createTerminalTabs({ state, areas, endSession, afterLayout }: Te
       }
       return true
     },
-    /** After a start the bottom dock holds one terminal, waiting, with its former output. */
+    /**
+     * After a start the bottom dock holds one terminal, waiting, with its former output. Those in
+     * windows of their own come back beside it.
+     */
     keepOneWithHistory(dock: Dock): void {
-      const [kept, ...others] = terminalsOf(dock)
-      for (const panel of others) dock.remove(panel.id)
-      if (!kept) add(dock, { autoStart: false, restoreHistory: true })
-      else if (!parametersOf(kept).restoreHistory) {
-        kept.setParameters({ ...parametersOf(kept), restoreHistory: true })
+      const isTornOut = ({ id }: DockPanel) => dock.isTornOut(id)
+      const docked = terminalsOf(dock).filter((panel) => !isTornOut(panel))
+      for (const panel of docked.slice(1)) dock.remove(panel.id)
+      const kept = terminalsOf(dock)
+      if (kept.length === 0) add(dock, { autoStart: false, restoreHistory: true })
+      for (const panel of kept) {
+        if (parametersOf(panel).restoreHistory) continue
+        panel.setParameters({ ...parametersOf(panel), restoreHistory: true })
       }
     },
   }

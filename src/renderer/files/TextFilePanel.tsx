@@ -37,7 +37,7 @@ export function TextFilePanel(props: TextFilePanelProps) {
   useEffect(() => markUnsaved(panelId, dirty), [panelId, dirty])
   useEffect(() => () => markUnsaved(panelId, false), [panelId])
   useCloseGuard(panelId, {
-    losses: () => ({ files: dirty ? [name] : [], terminals: 0 }),
+    losses: () => ({ files: dirty ? [name] : [], terminals: [] }),
     letGo() {
       if (dirty) session.forgetEdit()
     },

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
+import type { RunningWork } from '../../shared/application/running-work.ts'
 import { kelvoOS } from '../bridge.ts'
 import { useCloseGuard } from '../docks/close-guards.ts'
 import { pageState } from '../page-state.ts'
@@ -109,7 +110,11 @@ function useActions({ canvas, sessions, work, change, state }: Grid, active: boo
 }
 
 /** Persistent sessions run on and come back with the grid; the others end with their cards. */
-function endingSessions({ state }: Grid): number {
+function endingSessions({ state }: Grid): RunningWork[] {
   const isEnding = ({ status, persistent }: GridOwnedCard) => status === 'running' && !persistent
-  return isTerminalCloseConfirmEnabled() ? state.get().owned.filter(isEnding).length : 0
+  if (!isTerminalCloseConfirmEnabled()) return []
+  return state
+    .get()
+    .owned.filter(isEnding)
+    .map(({ title }) => ({ name: title }))
 }

@@ -3,8 +3,6 @@ import { kelvoOS } from '../bridge.ts'
 import { createMailbox, type Mailbox } from './mailbox.ts'
 
 const MAIL_POLL_MS = 30_000
-/** A reload hears no more of its old document once that is hidden; a closed window has no other event. */
-const LEAVING = ['beforeunload', 'pagehide']
 
 /** The mailbox of a view: it lives as long, and is kept current while the view is active. */
 export function useMailbox(active: boolean): Mailbox {
@@ -22,9 +20,9 @@ export function useMailbox(active: boolean): Mailbox {
   }, [active, mailbox])
 
   useEffect(() => {
-    for (const event of LEAVING) window.addEventListener(event, mailbox.leave)
+    window.addEventListener('pagehide', mailbox.leave)
     return () => {
-      for (const event of LEAVING) window.removeEventListener(event, mailbox.leave)
+      window.removeEventListener('pagehide', mailbox.leave)
       mailbox.dispose()
     }
   }, [mailbox])

@@ -169,6 +169,7 @@ export function createWorkbench(parts: ShellParts) {
       // They wait for the folders: of one that may be another, nothing may show.
       void workspaces.refresh().then(gates.read)
       window.addEventListener('keydown', onKeyDown, { capture: true })
+      window.addEventListener('pagehide', docks.savePlaces)
       const ends = [
         keepChrome(parts),
         ...listenToScreens(),
@@ -177,6 +178,7 @@ export function createWorkbench(parts: ShellParts) {
         followKeyboard(window),
         hotkeyRouter.addShell(handleHotkey),
         bridge.onHotkey((action) => void hotkeyRouter.route(action)),
+        bridge.onRunningWorkAsked(() => bridge.tellRunningWork(terminals.running())),
         bridge.onWorkspacesChanged(workspaces.setRegistry),
         bridge.onWorkspaceFilesChanged(workspaces.filesChanged),
         bridge.onItemMoved((move) => {
@@ -186,6 +188,7 @@ export function createWorkbench(parts: ShellParts) {
         }),
         bridge.onExternalOpenPending(() => void openExternalFiles()),
         () => window.removeEventListener('keydown', onKeyDown, { capture: true }),
+        () => window.removeEventListener('pagehide', docks.savePlaces),
       ]
       return () => {
         docks.detachAll()

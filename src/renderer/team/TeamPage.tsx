@@ -46,7 +46,10 @@ export function TeamPage({ active, visible, panelId }: ScreenProps) {
     }),
   )
   useCloseGuard(panelId, {
-    losses: () => ({ files: [], terminals: screen.state.get().chat ? 1 : 0 }),
+    losses() {
+      const { chat } = screen.state.get()
+      return { files: [], terminals: chat ? [{ name: chat.name }] : [] }
+    },
     letGo() {},
   })
   return (

@@ -5,8 +5,6 @@ const CHECK_MS = 2000
 const BUSY_INTERVAL_MS = 5000
 const BUSY_INTERVAL_PER_COST = 200
 const IDLE_DEADLINE_MS = 4000
-/** A page that the app closes at its end hears the second alone. */
-const LEAVING = ['beforeunload', 'pagehide']
 
 /** Saves while the page is idle, once output has settled, and when the page goes. */
 export function saveSnapshots(terminal: Terminal, save: () => void): () => void {
@@ -38,10 +36,10 @@ export function saveSnapshots(terminal: Terminal, save: () => void): () => void 
     if (!unsavedSince || !isDue) return
     requestIdleCallback(() => unsavedSince && trySave(), { timeout: IDLE_DEADLINE_MS })
   }, CHECK_MS)
-  for (const event of LEAVING) window.addEventListener(event, trySave)
+  window.addEventListener('pagehide', trySave)
   return () => {
     watching.dispose()
     clearInterval(timer)
-    for (const event of LEAVING) window.removeEventListener(event, trySave)
+    window.removeEventListener('pagehide', trySave)
   }
 }

@@ -1,8 +1,9 @@
 import type { CommandLogRow, InvalidRow } from '../application/command-log.ts'
 import type { CoreChoice, CoreConnectionStatus } from '../application/core-connection.ts'
 import type { HotkeyAction } from '../application/hotkeys.ts'
+import type { RunningWork } from '../application/running-work.ts'
 import type { ConsentRecord, OnboardingState } from '../application/state.ts'
-import { push, request } from './define.ts'
+import { oneWay, push, request } from './define.ts'
 
 export const applicationChannels = {
   'kelvo:getCoreConnection': request<() => CoreConnectionStatus>(0),
@@ -16,4 +17,9 @@ export const applicationChannels = {
   'kelvo:logOnboardingEvent':
     request<(event: string, meta?: Record<string, unknown>) => { ok: boolean }>(2),
   'kelvo:hotkey': push<HotkeyAction>(),
+  /** One more main window. */
+  'kelvo:openWindow': oneWay<() => void>(0),
+  /** The page is about to be loaded anew: what would it lose? */
+  'kelvo:runningWorkAsked': push(),
+  'kelvo:tellRunningWork': oneWay<(work: RunningWork[]) => void>(1),
 }

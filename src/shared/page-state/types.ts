@@ -8,6 +8,8 @@ import { parseJson } from '../values.ts'
 export interface KeptPageState {
   texts: [key: string, text: string][]
   items: string[]
+  /** Another main window is open. */
+  hasCompany?: boolean
 }
 
 /** What was kept can't be read. It lies aside, in `file`. */

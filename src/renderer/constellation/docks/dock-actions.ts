@@ -93,10 +93,12 @@ export function createDockActions({ state, bridge, panelId }: DockParts) {
     guard: {
       losses() {
         const { right, bottom } = state.get()
-        const terminals = [...right.tabs, ...bottom.tabs].filter(isTerminalTab).length
+        const terminals = [...right.tabs, ...bottom.tabs].filter(isTerminalTab)
         return {
           ...guardOfBoth().losses(),
-          terminals: isTerminalCloseConfirmEnabled() ? terminals : 0,
+          terminals: isTerminalCloseConfirmEnabled()
+            ? terminals.map(({ id, title }) => ({ name: title, sessionId: sessions.get(id) }))
+            : [],
         }
       },
       letGo() {

@@ -1,0 +1,37 @@
+import { isTextKey, meantKey, type PrintedKey } from './meant-key.ts'
+
+type KeyPress = PrintedKey & Record<'ctrlKey' | 'metaKey' | 'altKey', boolean>
+
+/**
+ * Letters and digits that do something with Control or Command though nothing here takes them: those
+ * that edit text, load the page anew, close its window or bring its size back.
+ */
+const LEFT = 'acvxyzrw0'
+/** And with Shift: the developer tools too. */
+const LEFT_WITH_SHIFT = 'vzrwijc'
+/** Help, finding, going round the window's parts, and a cursor for reading. */
+const ALONE: readonly string[] = ['F1', 'F3', 'F6', 'F7']
+/** Tabs, and with Shift what was browsed. */
+const COMMANDS: readonly string[] = ['Tab', 'PageUp', 'PageDown']
+
+const isCommand = (press: KeyPress) => (press.metaKey || press.ctrlKey) && !isTextKey(press)
+
+export const reloadsPage = (press: KeyPress): boolean =>
+  meantKey(press) === 'F5' || (isCommand(press) && !press.altKey && meantKey(press) === 'r')
+
+export const opensWindow = (press: KeyPress): boolean =>
+  isCommand(press) && !press.shiftKey && !press.altKey && meantKey(press) === 'n'
+
+/**
+ * What the browser around the page would answer if nothing here did, and no window of the app means:
+ * tabs, history, bookmarks, finding, saving and printing the page.
+ */
+export function isBrowserCommand(press: KeyPress): boolean {
+  const key = meantKey(press)
+  if (ALONE.includes(key)) return true
+  // Its list of running pages, which opens a window of its own.
+  if (key === 'Escape') return press.shiftKey
+  if (!isCommand(press)) return false
+  if (/^[a-z\d]$/.test(key)) return !(press.shiftKey ? LEFT_WITH_SHIFT : LEFT).includes(key)
+  return COMMANDS.includes(key) || (key === 'Delete' && press.shiftKey)
+}
