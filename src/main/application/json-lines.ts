@@ -9,6 +9,8 @@ const FIRST_READ_BYTES = 64 * 1024
 /** A single row without end must not be read as a whole. */
 const MAX_READ_BYTES = 16 * 1024 * 1024
 const LINE_FEED = 0x0a
+/** Longer than any that begins in the part shown. Masking megabytes takes seconds. */
+const LONGEST_SECRET = 8000
 
 /**
  * The newest `limit` rows of a JSON Lines file, newest first. Journals only grow, so only
@@ -39,7 +41,7 @@ function readJsonLine(line: string): unknown | InvalidRow {
 }
 
 function invalidRow(line: string): InvalidRow {
-  return { invalid: true, line: redact(line).slice(0, 200) }
+  return { invalid: true, line: redact(line.slice(0, LONGEST_SECRET)).slice(0, 200) }
 }
 
 /** The last `limit` lines that aren't blank, in their order. */
