@@ -5,7 +5,7 @@ import { openView } from '../stand-ins/open-view.ts'
 import { openWindow } from '../stand-ins/open-window.ts'
 import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 import { askToReload } from '../stand-ins/reload-page.ts'
-import { claudeReply, createStandInAgents } from '../stand-ins/stand-in-agents.ts'
+import { type AgentCall, claudeReply, createStandInAgents } from '../stand-ins/stand-in-agents.ts'
 
 const agents = createStandInAgents()
 let app: RealApp
@@ -112,6 +112,32 @@ test('a plan becomes work in sight that reports back, and so does the next after
   await page.getByText('Session ended.').waitFor()
   await seeBuildThrough('Page written anew')
 })
+
+test('a new chat ends the program that drafts a plan, and the next words are sent', async () => {
+  await enter('Truvo')
+  agents.play('claude', [{ deaf: true }, { hang: true }], claudeReply('Gladly.'))
+  await page.getByRole('radio', { name: 'Build' }).check()
+  const composer = page.getByRole('textbox', { name: 'Message to Truvo' })
+  await composer.fill('Make a poster')
+  await composer.press('Enter')
+  await expect.poll(() => agents.calls('claude').length).toBe(1)
+  const [{ pid }] = agents.calls('claude') as [AgentCall]
+  await page.getByRole('button', { name: 'New chat' }).click()
+  await expect.poll(() => isRunning(pid)).toBe(false)
+  await page.getByRole('radio', { name: 'Consult' }).check()
+  await composer.fill('Who are you?')
+  await composer.press('Enter')
+  await page.getByText('Gladly.').waitFor()
+  expect(await page.getByText('Make a poster').count()).toBe(0)
+})
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
 
 test('a reply goes on behind another folder, and what a reload leaves of it can be asked for again', async () => {
   await enter('Wescot')

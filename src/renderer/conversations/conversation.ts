@@ -101,12 +101,10 @@ export function createConversation(
       show(state.get().messages.map((message) => (message.id === next.id ? next : message)))
     },
     remove: (id: string) => show(state.get().messages.filter((message) => message.id !== id)),
-    /** Begins anew. A plan stays until it is decided on. */
     clear(): void {
-      const plans = state.get().messages.filter(({ kind }) => kind === 'spec')
       sessionId = ''
-      state.set({ messages: plans })
-      keep(plans)
+      state.set({ messages: [] })
+      keep([])
     },
     /** `olderKeys` lead to what a room begins with that has no conversation of its own yet. */
     async load(olderKeys: readonly ItemKey[] = []): Promise<void> {

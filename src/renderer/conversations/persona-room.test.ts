@@ -164,7 +164,7 @@ test('a plan that comes to nothing gives its ask back, above what was written si
   expect(page.bridge.agentBuildSpecCancel).toHaveBeenCalledOnce()
 })
 
-test('a plan waits with its changes until it is carried out, whoever closes or clears the room', async () => {
+test('a plan waits with its changes until it is carried out, whoever closes the room', async () => {
   const page = openPage()
   let answer: (answer: { ok: true; spec: string }) => void
   page.bridge.agentBuildSpec.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
@@ -180,7 +180,6 @@ test('a plan waits with its changes until it is carried out, whoever closes or c
   expect(spec).toMatchObject({ text: '## Goal', isReady: true })
 
   next.conversation.replace({ ...spec, text: '## My goal' })
-  next.startAnew()
   const reloaded = await page.talkAnew()
   expect(reloaded.conversation.messages()).toMatchObject([{ kind: 'spec', text: '## My goal' }])
   expect(reloaded.state.get().plan).toBe('ready')
@@ -205,6 +204,31 @@ test('a plan waits with its changes until it is carried out, whoever closes or c
   next.conversation.replace(spec)
   await Promise.all([next.builds.build(spec), next.builds.build(spec)])
   expect(page.bridge.launchAgentWork).toHaveBeenCalledTimes(3)
+})
+
+test('a new conversation puts its plan away in every window, and ends the program that drafts it', async () => {
+  const page = openPage()
+  const [room, other] = [await page.enter(), await page.talkAnew()]
+  page.workspace.id += '-other'
+  const elsewhere = await page.enter()
+  for (const { specs } of [room, elsewhere]) await specs.plan('Make a page')
+  expect(other.state.get().plan).toBe('ready')
+  room.startAnew()
+  expect([room, other].map(({ last }) => last())).toEqual([undefined, undefined])
+  expect(elsewhere.last()).toMatchObject({ kind: 'spec', isReady: true })
+
+  let answer: (answer: { ok: true; spec: string }) => void
+  page.bridge.agentBuildSpec.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  room.setMode('work')
+  await room.send('Make a vase')
+  const [, , , draft] = page.bridge.agentBuildSpec.mock.lastCall as unknown[]
+  room.startAnew()
+  expect(page.bridge.agentBuildSpecCancel).toHaveBeenCalledWith(draft)
+  answer!({ ok: true, spec: '## Late' })
+  await settled()
+  expect([room.last(), room.draft.text()]).toEqual([undefined, ''])
+  await room.send('Make a cup')
+  expect(room.last()).toMatchObject({ ask: 'Make a cup' })
 })
 
 test('a page that was loaded anew takes up the draft that goes on, or gives the ask of a lost one back', async () => {

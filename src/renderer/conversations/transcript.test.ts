@@ -103,7 +103,7 @@ test('what two windows say in the same moment stands in both, each reply behind 
   expect([said(here), said(there), there.sessionId()]).toEqual([talk, talk, 's1'])
 })
 
-test('a new conversation begins in both windows, and only a plan that waits stays', async () => {
+test('a new conversation begins in both windows, without the plan that waited', async () => {
   const { here, there, said, remove } = await openTwice([newQuestion('Before')])
   const reply = newReply({ pending: true })
   const plan = { kind: 'spec' as const, id: 'p', text: 'My words', isReady: true, ask: '' }
@@ -113,11 +113,13 @@ test('a new conversation begins in both windows, and only a plan that waits stay
   await settled()
   there.replace({ ...reply, text: 'Too late', pending: false })
   await settled()
-  expect([said(here), said(there), there.sessionId()]).toEqual([['My words'], ['My words'], ''])
+  expect([said(here), said(there), there.sessionId()]).toEqual([[], [], ''])
 
-  there.replace({ ...newQuestion('My plan', 'work'), id: plan.id })
+  // Its text was still being changed.
+  there.replace({ ...plan, text: 'My own words' })
+  there.append(newQuestion('Anew'))
   await settled()
-  expect(said(here)).toEqual(['My plan'])
+  expect(said(here)).toEqual(['Anew'])
   // As when its workspace is removed.
   remove()
   await settled()
