@@ -38,7 +38,7 @@ test('an app whose checkout is updated runs on with its own files, which go afte
     const second = spawnApp(core, data, 0, { program, output: 'pipe' })
     expect(await once(second, 'exit')).toEqual([0, null])
     const notice = await opened
-    await notice.getByText('To use the newer version, quit this one first').waitFor()
+    await notice.getByText('Quit it first').waitFor()
   } finally {
     await app.stop()
   }

@@ -15,7 +15,6 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { isClaimed, socketBase } from '../src/host/claims.mjs'
 
 /** The time at which the newest build began, which is its name. Sources older than that are in it. */
 export function newestBuild(root) {
@@ -48,10 +47,13 @@ export function publishBuild(root, build) {
 /** Removes older builds that no app runs from. Newer ones may be in the making. */
 export async function removeOldBuilds(root) {
   const newest = newestBuild(root)
-  const dist = join(root, 'dist')
   if (!newest) return
-  for (const name of readdirSync(dist)) {
-    if (!/^\d+$/.test(name) || Number(name) >= newest) continue
+  const dist = join(root, 'dist')
+  const old = readdirSync(dist).filter((name) => /^\d+$/.test(name) && Number(name) < newest)
+  if (old.length === 0) return
+  // Most starts go without it, and faster.
+  const { isClaimed, socketBase } = await import('../src/host/claims.mjs')
+  for (const name of old) {
     const folder = join(dist, name)
     if (!(await isClaimed(socketBase(folder, 'in-use-'))))
       rmSync(folder, { recursive: true, force: true })

@@ -1,7 +1,6 @@
 // Brings a fresh checkout to where the app can run: packages, Chromium, build. Node alone runs this.
 import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { claim, socketBase } from '../src/host/claims.mjs'
 import { isWhole, newestBuild, removeOldBuilds } from './builds.mjs'
 import { installPackages, lacksPackages } from './packages.mjs'
 import { root, run } from './run.mjs'
@@ -44,7 +43,7 @@ function missingExtras() {
 async function installExtras() {
   const missing = missingExtras()
   try {
-    if (wasTriedToday()) return
+    writeFileSync(EXTRAS_TRIED, '')
     if (await installSystemPackages(missing, 'for emoji, and sessions that outlive the app')) return
   } catch {
     // No network, say, or a checkout that belongs to someone else.
@@ -53,12 +52,12 @@ async function installExtras() {
     console.log('Sessions can outlive the app once tmux 3.2 or newer is installed.')
 }
 
-/** Without a network the attempt alone would hold up each start. */
-function wasTriedToday() {
-  const mark = join(root, 'node_modules', '.extras-tried')
-  if (existsSync(mark) && Date.now() - statSync(mark).mtimeMs < 86_400_000) return true
-  writeFileSync(mark, '')
-  return false
+const EXTRAS_TRIED = join(root, 'node_modules', '.extras-tried')
+
+/** Without a network the attempt alone would hold up each start: one a day is enough. */
+function lacksExtras() {
+  if (missingExtras().length === 0) return false
+  return !existsSync(EXTRAS_TRIED) || Date.now() - statSync(EXTRAS_TRIED).mtimeMs > 86_400_000
 }
 
 function isStale() {
@@ -72,12 +71,13 @@ const build = () => run(process.execPath, [join(root, 'scripts', 'build.mjs')])
 function newest(path) {
   const status = statSync(path)
   if (!status.isDirectory()) return status.mtimeMs
-  return Math.max(status.mtimeMs, ...readdirSync(path).map((name) => newest(join(path, name))))
+  const names = readdirSync(path).filter((name) => !/\.test\.tsx?$/.test(name))
+  return Math.max(status.mtimeMs, ...names.map((name) => newest(join(path, name))))
 }
 
 const PACKAGES = [lacksPackages, installPackages]
 const CHROMIUM = [lacksChromium, installChromium]
-const EXTRAS = [() => missingExtras().length > 0, installExtras]
+const EXTRAS = [lacksExtras, installExtras]
 const BUILD = [isStale, build]
 
 /** What every command that needs the built app begins with. */
@@ -106,6 +106,7 @@ async function prepare(...steps) {
 
 /** Two commands that install or build at once would break each other's work. */
 async function takeTurn() {
+  const { claim, socketBase } = await import('../src/host/claims.mjs')
   const dist = join(root, 'dist')
   mkdirSync(dist, { recursive: true })
   for (let hasWaited = false; ; hasWaited = true) {

@@ -27,15 +27,20 @@ test('a written file keeps its other names', () => {
   expect([readFileSync(b, 'utf8'), statSync(b).nlink]).toEqual(['new', 2])
 })
 
-test('a file is written though its folder takes no new ones', () => {
+test('a file is written though its folder takes no new ones', ({ skip }) => {
   const folder = temporaryFolder({ a: 'old' })
   chmodSync(join(folder, 'a'), 0o666)
   chmodSync(folder, 0o555)
-  if (process.getuid?.() === 0) process.seteuid!(SOMEBODY)
-  onTestFinished(() => {
-    if (process.getuid?.() === 0) process.seteuid!(0)
-    chmodSync(folder, 0o755)
-  })
+  onTestFinished(() => chmodSync(folder, 0o755))
+  // No folder refuses root.
+  if (process.getuid?.() === 0) {
+    try {
+      process.seteuid!(SOMEBODY)
+    } catch {
+      skip('this Node lets root act as nobody else')
+    }
+    onTestFinished(() => process.seteuid!(0))
+  }
   writeFileAtomically(join(folder, 'a'), 'new')
   expect(readFileSync(join(folder, 'a'), 'utf8')).toBe('new')
 })

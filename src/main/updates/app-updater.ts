@@ -70,8 +70,8 @@ export async function warnOfNewerVersion(app: App): Promise<void> {
     await app.host.showMessageBox({
       type: 'info',
       title: 'Newer version',
-      message: `An older version of ${name} is still open: this one.`,
-      detail: 'To use the newer version, quit this one first, then start again.',
+      message: `This is an older version of ${name}.`,
+      detail: 'Quit it first, then start the newer one again.',
       buttons: ['OK'],
       parent: app.firstWindow(),
     })
