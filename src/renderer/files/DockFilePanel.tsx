@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from 'react'
-import type { ImageFileRead } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import type { FilePanelParameters } from '../workbench/dock.ts'
@@ -7,6 +6,7 @@ import { useWorkbench } from '../workbench/dock-context.ts'
 import { FileHandOff } from './FileHandOff.tsx'
 import { fileFace } from './file-kinds.ts'
 import { type FilePanelExtras, TextFilePanel } from './TextFilePanel.tsx'
+import { usePicture } from './use-picture.ts'
 import { WorkspaceImagePreview } from './WorkspaceImagePreview.tsx'
 
 export interface DockFilePanelProps extends FilePanelExtras {
@@ -30,30 +30,12 @@ export function DockFilePanel(props: DockFilePanelProps) {
 }
 
 function ImageFilePanel({ parameters, onClose }: DockFilePanelProps) {
-  const { path, reloadToken } = parameters
-  const [image, setImage] = useState<ImageFileRead | null>(null)
-  const [error, setError] = useState<string | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new token asks for a new read.
-  useEffect(() => {
-    let isCurrent = true
-    setError(null)
-    kelvoOS
-      .readImageFile(path)
-      .then((read) => isCurrent && setImage(read))
-      .catch((failure) => {
-        if (!isCurrent) return
-        setImage(null)
-        setError(errorMessage(failure))
-      })
-    return () => {
-      isCurrent = false
-    }
-  }, [path, reloadToken])
-
+  const { image, error } = usePicture(parameters.path, parameters.reloadToken)
   if (!image) return <FileHandOff parameters={parameters} busy={!error} error={error} />
   return (
     <WorkspaceImagePreview
       image={image}
+      error={error}
       onClose={onClose}
       onOpenExternal={async () => void (await kelvoOS.openPath(image.path))}
     />

@@ -10,6 +10,8 @@ import { FileHeader } from './FileHeader.tsx'
 
 interface WorkspaceImagePreviewProps {
   image: ImageFileRead
+  /** Why it isn't what the file holds now. */
+  error: string | null
   onClose: () => void
   /** A failure is shown above the image. */
   onOpenExternal?: () => Promise<void>
@@ -17,20 +19,21 @@ interface WorkspaceImagePreviewProps {
 
 export function WorkspaceImagePreview({
   image,
+  error,
   onClose,
   onOpenExternal,
 }: WorkspaceImagePreviewProps) {
   const picture = useRef<HTMLImageElement>(null)
   const [isOpening, setOpening] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const [openingError, setOpeningError] = useState<string | null>(null)
 
   async function openExternally(): Promise<void> {
     setOpening(true)
-    setError(null)
+    setOpeningError(null)
     try {
       await onOpenExternal?.()
     } catch (failure) {
-      setError(errorMessage(failure))
+      setOpeningError(errorMessage(failure))
     } finally {
       setOpening(false)
     }
@@ -55,14 +58,9 @@ export function WorkspaceImagePreview({
         )}
       </FileHeader>
       {error && <ErrorNote message={error} />}
+      {openingError && <ErrorNote message={openingError} />}
       <div className={styles.picture}>
-        <img
-          ref={picture}
-          src={image.dataUrl}
-          alt={image.name}
-          draggable={false}
-          onError={() => setError('This image is damaged or in a form that can’t be shown here.')}
-        />
+        <img ref={picture} src={image.dataUrl} alt={image.name} draggable={false} />
       </div>
     </div>
   )

@@ -5,10 +5,11 @@ import type { TextFileRead } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { formatByteSize } from '../widgets/formatters.ts'
-import { isPathWithinRoot, lastPathSegments } from '../widgets/paths.ts'
+import { lastPathSegments } from '../widgets/paths.ts'
 import { useConfirm } from '../widgets/use-confirm.tsx'
 import { commitToCore } from './commit-to-core.ts'
 import { changeSession, isDirty, NEW_SESSION, wouldOverwrite } from './file-session.ts'
+import { mayConcern, readChanged } from './follow-file.ts'
 import { readUnsavedEdit, useKeptEdit } from './unsaved-edits.ts'
 
 /** Stands for a file that can't be read any more, so that the edits made to it can be seen. */
@@ -23,7 +24,7 @@ function failureWithEdits(error: unknown): string {
     return 'The folder of this file isn’t connected. Connect it again to save your changes, or copy your text to keep it.'
   }
   if (!isGone(error)) return errorMessage(error)
-  return 'This file is no longer on disk. Copy your text to keep it, or put the file back and save again.'
+  return 'This file is no longer on disk. Copy your text to keep it, or put the file back to save it there.'
 }
 
 /** Reads a text file, follows its changes on disk, and saves and commits what becomes of it. */
@@ -33,6 +34,8 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
   latest.current = session
   /** The newest read; a save makes every read begun before it worthless. */
   const newestRead = useRef(0)
+  /** A save that found no file: it may have come while the file was on its way elsewhere. */
+  const missedSave = useRef<{ path: string; text: string } | null>(null)
 
   const read = useCallback(
     async (asked: boolean) => {
@@ -40,12 +43,20 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
       const number = newestRead.current
       const readEdit = async () => (latest.current.file || readOnly ? null : readUnsavedEdit(path))
       try {
-        const [file, unsaved] = await Promise.all([kelvoOS.readFile(path), readEdit()])
+        const reading = asked ? kelvoOS.readFile(path) : readChanged(() => kelvoOS.readFile(path))
+        const [file, unsaved] = await Promise.all([reading, readEdit()])
         if (number !== newestRead.current) return
+        missedSave.current = null
         dispatch({ kind: 'read', file, asked, unsaved })
       } catch (error) {
         const unsaved = await readEdit()
-        if (!asked || number !== newestRead.current) return
+        if (number !== newestRead.current) return
+        if (!asked) {
+          if (latest.current.file && isGone(error)) {
+            dispatch({ kind: 'failed', message: failureWithEdits(error) })
+          }
+          return
+        }
         if (unsaved) {
           dispatch({ kind: 'read', file: lostFile(path, unsaved.content), asked, unsaved })
         }
@@ -75,7 +86,7 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
   useEffect(
     () =>
       kelvoOS.onWorkspaceFilesChanged((change) => {
-        if (!isPathWithinRoot(realPath, change.folder ?? change.path)) return
+        if (!mayConcern(change, realPath)) return
         if (latest.current.busy) missedChange.current = true
         else void read(false)
       }),
@@ -94,19 +105,19 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
   const keptEdit = useKeptEdit(path, edit)
   const { confirm, question } = useConfirm()
 
-  /** Where a save found no file: it may have come while the file was on its way elsewhere. */
-  const missedAt = useRef<string | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: it saves once, at the new path.
   useEffect(() => {
-    if (session.busy || missedAt.current === null || missedAt.current === path) return
-    missedAt.current = null
-    void save()
+    const missed = missedSave.current
+    if (session.busy || !missed || missed.path === path) return
+    missedSave.current = null
+    void save(missed.text)
   }, [session.busy, session.error, path])
 
   /** True when it was saved. `accepted`: the newer text on disk that the operator chose to replace. */
-  async function save(accepted?: string): Promise<boolean> {
-    const { file, draft: sent, busy } = latest.current
+  async function save(sent = latest.current.draft, accepted?: string): Promise<boolean> {
+    const { file, busy } = latest.current
     if (!file || busy || !isDirty(latest.current)) return false
+    missedSave.current = null
     newestRead.current += 1
     dispatch({ kind: 'busy' })
     try {
@@ -126,7 +137,7 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
       dispatch({ kind: 'saved', sent, result: await kelvoOS.saveFile(path, sent) })
       return true
     } catch (error) {
-      if (isGone(error)) missedAt.current = path
+      if (isGone(error)) missedSave.current = { path, text: sent }
       dispatch({ kind: 'failed', message: failureWithEdits(error) })
       return false
     }
@@ -153,7 +164,7 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
       }
     },
     keepEditing: () => dispatch({ kind: 'conflict-left' }),
-    overwrite: () => save(latest.current.conflict?.content),
+    overwrite: () => save(undefined, latest.current.conflict?.content),
     async takeFromDisk(): Promise<void> {
       try {
         dispatch({ kind: 'taken-from-disk', file: await kelvoOS.readFile(path) })

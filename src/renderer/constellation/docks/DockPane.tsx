@@ -1,7 +1,5 @@
 import { useContext } from 'react'
-import { kelvoOS } from '../../bridge.ts'
 import { FolderTreePanel } from '../../files/FolderTreePanel.tsx'
-import { WorkspaceImagePreview } from '../../files/WorkspaceImagePreview.tsx'
 import { TerminalPane } from '../../terminals/TerminalPane.tsx'
 import { PanelSeenContext } from '../../widgets/panel-seen.ts'
 import { lazyScreen, ScreenBoundary } from '../../workbench/lazy-screen.tsx'
@@ -58,22 +56,16 @@ function PaneContent({ tab, position, active, visible }: DockPaneProps) {
           onSession={(sessionId) => docks.recordSession(tab.id, sessionId)}
         />
       )
-    case 'image':
-      return (
-        <WorkspaceImagePreview
-          image={tab.image}
-          onClose={remove}
-          onOpenExternal={async () => void (await kelvoOS.openPath(tab.image.path))}
-        />
-      )
     case 'folder':
       return <FolderTreePanel root={tab.root} {...actions} />
     case 'node':
       return <WorkbenchNodeTab node={tab.node} position={position} />
     case 'references':
       return <WorkbenchReferencesTab target={tab.target} position={position} />
-    case 'file': {
-      const { path, name, rel, reloadToken } = tab
+    case 'file':
+    case 'image': {
+      const { path, name, rel } = tab.type === 'image' ? tab.image : tab
+      const reloadToken = tab.type === 'file' ? tab.reloadToken : undefined
       const entry = recentEntryToFolderEntry({ path, name, rel, type: 'file' })
       return (
         <ScreenBoundary>

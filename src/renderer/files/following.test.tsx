@@ -1,0 +1,148 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { pathIsGone } from '../../shared/failure.ts'
+import { useFileSession } from './use-file-session.ts'
+import { usePicture } from './use-picture.ts'
+
+const disk = new Map<string, string>()
+const listeners = new Set<(change: { path: string }) => void>()
+
+function read(path: string) {
+  const content = disk.get(path)
+  if (content === undefined) throw pathIsGone()
+  return { path, content, dataUrl: content }
+}
+
+vi.mock('../bridge.ts', () => ({
+  kelvoOS: {
+    readFile: async (path: string) => read(path),
+    readImageFile: async (path: string) => read(path),
+    async saveFile(path: string, content: string) {
+      read(path)
+      disk.set(path, content)
+      return {}
+    },
+    onWorkspaceFilesChanged(listener: (change: { path: string }) => void) {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+  },
+}))
+vi.mock('./unsaved-edits.ts', () => ({
+  readUnsavedEdit: async () => null,
+  useKeptEdit: () => ({}),
+}))
+
+let root: Root
+let session: ReturnType<typeof useFileSession>
+let picture: ReturnType<typeof usePicture>
+
+function Text({ path }: { path: string }) {
+  session = useFileSession(path, undefined, false)
+  return null
+}
+
+function Picture() {
+  picture = usePicture('/w/a', undefined)
+  return null
+}
+
+/** Another program writes the file, or deletes it. */
+async function change(content: string | null): Promise<void> {
+  if (content === null) disk.delete('/w/a')
+  else disk.set('/w/a', content)
+  await act(async () => {
+    for (const listener of listeners) listener({ path: '/w/a' })
+    await vi.advanceTimersByTimeAsync(1000)
+  })
+}
+
+const open = (path: string) => act(async () => root.render(<Text path={path} />))
+const type = (text: string) => act(async () => session.edit(text))
+const save = () => act(async () => void (await session.save()))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  disk.clear()
+  disk.set('/w/a', 'one')
+  root = createRoot(document.createElement('div'))
+})
+afterEach(() => {
+  act(() => root.unmount())
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('a file that is deleted says so, keeps what is typed, and is saved once it is back', async () => {
+  await open('/w/a')
+  await change(null)
+  expect(session.error).toContain('no longer on disk')
+  await type('mine')
+  await change('one')
+  expect(session).toMatchObject({ error: null, draft: 'mine', notice: null })
+  await save()
+  expect(disk.get('/w/a')).toBe('mine')
+})
+
+test('a file that another program replaces is never called deleted', async () => {
+  await open('/w/a')
+  disk.delete('/w/a')
+  await act(async () => {
+    for (const listener of listeners) listener({ path: '/w/a' })
+    await vi.advanceTimersByTimeAsync(100)
+  })
+  expect(session.error).toBeNull()
+  await change('two')
+  expect(session).toMatchObject({ error: null, draft: 'two' })
+})
+
+test('a save that finds the file on its way writes what it was asked to at the new place', async () => {
+  await open('/w/a')
+  await type('asked')
+  disk.delete('/w/a')
+  disk.set('/w/b', 'one')
+  await save()
+  await type('asked, and more')
+  await open('/w/b')
+  expect(disk.get('/w/b')).toBe('asked')
+  expect(session).toMatchObject({ draft: 'asked, and more', dirty: true })
+})
+
+test.each([true, false])(
+  'a failed save is over once its file is back (saved then: %s)',
+  async (isSaved) => {
+    await open('/w/a')
+    await type('mine')
+    await change(null)
+    await save()
+    await change('one')
+    if (isSaved) await save()
+    await type('mine, and more')
+    disk.set('/w/b', disk.get('/w/a')!)
+    await open('/w/b')
+    expect(disk.get('/w/b')).toBe(isSaved ? 'mine' : 'one')
+  },
+)
+
+test('a picture follows its file, and stays while that is damaged or gone', async () => {
+  class Drawn {
+    src = ''
+    decode = async () => {
+      if (this.src === 'damaged') throw new Error()
+    }
+  }
+  vi.stubGlobal('Image', Drawn)
+  await act(async () => root.render(<Picture />))
+  for (const [content, shown, error] of [
+    ['two', 'two', null],
+    ['damaged', 'two', expect.stringContaining('damaged')],
+    [null, 'two', expect.stringContaining('no longer on disk')],
+    ['three', 'three', null],
+  ] as const) {
+    await change(content)
+    expect(picture).toMatchObject({ image: { dataUrl: shown }, error })
+  }
+})
