@@ -266,6 +266,7 @@ function createDock(api: DockviewApi, element: HTMLElement): Dock {
       // Restored ones are nowhere until their windows open.
       return group !== undefined && !element.contains(group)
     },
+    isOpening: () => api.panels.some(({ group }) => !group.element.parentElement),
     subscribe(events) {
       const tearOut =
         (item: IDockviewPanel | DockviewGroupPanel) => (popoutUrl: string, position: Bounds) =>

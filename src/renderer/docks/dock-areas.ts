@@ -53,7 +53,9 @@ export function createDockAreas({ state, storage, now = Date.now }: DockAreaPart
   function saveSoon(region: DockRegion): void {
     const dock = docks[region]
     if (!dock || restoring) return
-    storage.write(LAYOUT_KEYS[region].layout, () => JSON.stringify(dock.save()))
+    const { layout } = LAYOUT_KEYS[region]
+    const saved = () => (dock.isOpening() ? storage.read(layout) : null)
+    storage.write(layout, () => saved() ?? JSON.stringify(dock.save()))
   }
 
   function onPanelFocus(region: DockRegion, panelId: string | null, how: FocusCause): void {

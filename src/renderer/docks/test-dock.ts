@@ -68,6 +68,7 @@ export function createFakeDock(): Dock & { setTornOut(ids: string[]): void } {
     equalizeSplits() {},
     minimumHeight: () => 0,
     isTornOut: (id) => tornOut.includes(id),
+    isOpening: () => false,
     setTornOut(ids) {
       tornOut = ids
       events?.onLayoutChange()

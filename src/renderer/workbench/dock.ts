@@ -130,6 +130,8 @@ export interface Dock {
   minimumHeight(): number
   /** True while the panel lives in a window of its own. */
   isTornOut(id: string): boolean
+  /** Restored windows are on their way, and a layout saved meanwhile would lack them. */
+  isOpening(): boolean
   /** The tab of this dock that is being dragged right now. */
   draggedPanelId(): string | null
   subscribe(events: DockEvents): () => void
