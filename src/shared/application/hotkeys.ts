@@ -98,10 +98,3 @@ export function pageAction(press: KeyPress, isTyping: boolean): PageAction | nul
   if (key === 'o') return 'organize-canvas'
   return key === 'a' && !isTyping ? 'swap-home' : null
 }
-
-/** Saving the page, opening a file in its place, printing it and showing its source. */
-const BROWSER_KEYS: readonly string[] = ['s', 'o', 'p', 'u']
-
-/** What the browser around the page would answer if nothing here did. */
-export const isBrowserCommand = (press: KeyPress): boolean =>
-  (press.metaKey || press.ctrlKey) && BROWSER_KEYS.includes(meantKey(press))
