@@ -206,6 +206,20 @@ testWithTmux('closing a card ends its work for good', async () => {
     .toEqual({ ok: true, sessions: [] })
 })
 
+test('an agent that is not installed is no failed session, and starts once it is', async () => {
+  const { page } = app
+  await page.getByRole('button', { name: '3 Kimi' }).click()
+  await card('Kimi').getByText("Kimi isn't installed yet").waitFor()
+  const sessions = () => page.evaluate(() => window.kelvoOS.listLiveSessions())
+  expect(await sessions()).toMatchObject({ ok: true, sessions: [] })
+  agents.play('kimi', [{ print: 'At work' }, { hang: true }])
+  await card('Kimi').getByRole('button', { name: 'Try again' }).click()
+  await expect.poll(() => shown(card('Kimi'))).toContain('At work')
+  page.once('dialog', (question) => void question.accept())
+  await card('Kimi').getByRole('button', { name: 'End session' }).click()
+  await page.getByText('No live sessions.').waitFor()
+})
+
 testWithTmux(
   'agents sent to a task or by a brief work on while the app is killed, under their names',
   async () => {

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { Host, HostWindow } from '../host/index.ts'
 import type { OneWayChannel, RequestChannel } from '../shared/channels/index.ts'
 import { agentWorkHandlers } from './agent-work/index.ts'
-import { loginPath } from './agents/agent-environment.ts'
+import { operatorsPath } from './agents/agent-environment.ts'
 import { agentHandlers } from './agents/index.ts'
 import type { App } from './application/app.ts'
 import { applicationHandlers } from './application/application-handlers.ts'
@@ -158,8 +158,8 @@ export function composeApp(startup: StartUp, host: Host) {
       updater.start()
       await host.openWindow()
       mail.startAutoSync()
-      // Login shells can be slow, and the first message to an agent needs what this one says.
-      void loginPath()
+      // Shells can be slow, and the first message to an agent needs what this one says.
+      void operatorsPath()
       void warnOfTranslocation(app, updater)
     },
     /** The operator started the app once more, maybe for files or updated. False while it is quitting. */

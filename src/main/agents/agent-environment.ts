@@ -1,6 +1,6 @@
-import { delimiter, dirname, isAbsolute } from 'node:path'
-import { defaultShell, execFile } from '../application/processes.ts'
+import { delimiter, dirname } from 'node:path'
 import { scrubEnvSecrets } from '../application/scrub-env.ts'
+import { loginPath, terminalPath } from './shell-path.ts'
 
 /**
  * They would send a coding agent to a metered cloud provider, whichever shell the app was started
@@ -16,38 +16,20 @@ export function scrubChatEnv<Value>(env: Record<string, Value>): Record<string, 
   )
 }
 
-const SHELL_LIMIT_MS = 8000
-
 /**
- * The search path of the operator's login shell. An app started from the desktop has a short one,
- * and most agents begin with `env node`, which then finds nothing. Asked once: shells can be slow.
+ * Where the operator's terminal looks: most agents begin with `env node`, and an app started from the
+ * desktop may not find that.
  */
-export function createLoginPath(run = execFile, platform = process.platform) {
-  let folders: Promise<string[]> | undefined
-  return () => {
-    folders ??= ask()
-    return folders
-  }
-
-  async function ask(): Promise<string[]> {
-    if (platform === 'win32') return []
-    const { ok, stdout } = await run(defaultShell(), ['-lc', 'printf "\\n%s\\n" "$PATH"'], {
-      timeout: SHELL_LIMIT_MS,
-      killSignal: 'SIGKILL',
-    })
-    // Start-up files of a shell may print too, before the answer and after it.
-    const lines = ok ? stdout.split('\n') : []
-    return lines.findLast((line) => isAbsolute(line))?.split(':') ?? []
-  }
+export async function operatorsPath(): Promise<string[]> {
+  const [terminal, login] = await Promise.all([terminalPath.known(), loginPath.known()])
+  return terminal.length > 0 ? terminal : login
 }
-
-export const loginPath = createLoginPath()
 
 /** The search path with which a program finds what it needs: its own folder comes first. */
 export async function withProgramPath(
   program: string,
   env: NodeJS.ProcessEnv,
-  shellPath = loginPath,
+  shellPath = operatorsPath,
 ): Promise<NodeJS.ProcessEnv> {
   // Windows writes the name in its own way.
   const name = Object.keys(env).find((key) => key.toUpperCase() === 'PATH') ?? 'PATH'

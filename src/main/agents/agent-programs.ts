@@ -1,15 +1,19 @@
-import { existsSync } from 'node:fs'
+import { accessSync, constants, existsSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { posix, win32 } from 'node:path'
-import type { ChatBackend as AgentProgram } from '../../shared/conversations/limits.ts'
-import { keepFor } from '../application/keep-for.ts'
-import { defaultShell, execFile } from '../application/processes.ts'
+import type { ChatBackend } from '../../shared/conversations/limits.ts'
+import { shellQuote } from '../../shared/terminals/typed-text.ts'
+import { execFile } from '../application/processes.ts'
+import { loginPath, type ShellPath, terminalPath } from './shell-path.ts'
+
+export type AgentProgram = ChatBackend | 'agy'
 
 /** The first pin that is set decides alone, also when nothing is there. */
 const PINS: Record<AgentProgram, readonly string[]> = {
   claude: ['ORRELIN_CLAUDE_BIN'],
   codex: ['ORRELIN_CODEX_BIN'],
   kimi: ['ORRELIN_KIMI_BIN', 'KIMI_BIN'],
+  agy: [],
 }
 
 const SEARCH_LIMIT_MS = 8000
@@ -20,11 +24,13 @@ interface Surroundings {
   environment: NodeJS.ProcessEnv
   exists: (path: string) => boolean
   run: typeof execFile
+  login: ShellPath
+  terminal: ShellPath
 }
 
 /**
  * Finds the operator's own coding-agent programs. An app started from the desktop doesn't have the
- * search path of the operator's shell: usual places come first, the system is asked last.
+ * search path of the operator's terminal: usual places come first, the slowest shell last.
  */
 export function createAgentProgramFinder({
   platform = process.platform,
@@ -32,36 +38,48 @@ export function createAgentProgramFinder({
   environment = process.env,
   exists = existsSync,
   run = execFile,
+  login = loginPath,
+  terminal = terminalPath,
 }: Partial<Surroundings> = {}) {
   const found = new Map<AgentProgram, string>()
-  // A login shell may take a second, and whoever asks meanwhile shares its answer.
-  const searches = {
-    claude: keepFor(0, () => search('claude')),
-    codex: keepFor(0, () => search('codex')),
-    kimi: keepFor(0, () => search('kimi')),
-  }
 
   return async (program: AgentProgram): Promise<string | null> => {
     const pin = PINS[program].map((name) => environment[name]).find(Boolean)
     if (pin) return exists(pin) ? pin : null
     const known = [found.get(program) ?? '', ...usualPlaces(program, platform, home, environment)]
-    const path = known.find((place) => place && exists(place)) ?? (await searches[program]())
+    const path = known.find((place) => place && exists(place)) ?? (await search(program))
     if (path) found.set(program, path)
-    return path
+    return path ?? null
   }
 
-  async function search(program: AgentProgram): Promise<string | null> {
-    const limits = { timeout: SEARCH_LIMIT_MS, killSignal: 'SIGKILL' as const }
-    const windows = platform === 'win32'
-    const { ok, stdout } = windows
-      ? await run('where.exe', [program], limits)
-      : await run(defaultShell(), ['-lc', `command -v ${program}`], limits)
-    if (!ok) return null
-    const lines = stdout.split(/\r?\n/).map((line) => line.trim())
-    // Start-up files of a login shell may print before the answer.
-    const path = windows ? lines.find(isStartable) : lines.findLast(posix.isAbsolute)
-    return path && exists(path) ? path : null
+  async function search(program: AgentProgram): Promise<string | undefined> {
+    if (platform === 'win32') {
+      const limits = { timeout: SEARCH_LIMIT_MS, killSignal: 'SIGKILL' as const }
+      const { ok, stdout } = await run('where.exe', [program], limits)
+      const lines = ok ? stdout.split(/\r?\n/).map((line) => line.trim()) : []
+      const path = lines.find(isStartable)
+      return path && exists(path) ? path : undefined
+    }
+    return (
+      findIn(await login.fresh(), program) ??
+      findIn((environment.PATH ?? '').split(':'), program) ??
+      findIn(await terminal.fresh(), program)
+    )
   }
+}
+
+function findIn(folders: readonly string[], program: string): string | undefined {
+  return folders
+    .filter(posix.isAbsolute)
+    .map((folder) => posix.join(folder, program))
+    .find((path) => {
+      try {
+        accessSync(path, constants.X_OK)
+        return statSync(path).isFile()
+      } catch {
+        return false
+      }
+    })
 }
 
 /** Programs are started without a shell, which on Windows leaves out script shims. */
@@ -83,6 +101,7 @@ function usualPlaces(
       claude: [inHome('.local/bin/claude.exe'), inHome('.claude/local/claude.exe'), installed],
       codex: [inHome('.local/bin/codex.exe'), installed],
       kimi: [inHome('.kimi-code/bin/kimi.exe')],
+      agy: [],
     }[program]
   }
   const shared = [
@@ -95,8 +114,28 @@ function usualPlaces(
     claude: [posix.join(home, '.claude/local/claude'), ...shared, npm],
     codex: [...shared, npm],
     kimi: [posix.join(home, '.kimi-code/bin/kimi'), ...shared],
+    agy: shared,
   }[program]
 }
 
 export const resolveAgentBin = createAgentProgramFinder()
 export const resolveClaudeBin = () => resolveAgentBin('claude')
+
+/**
+ * How the operator's own shell starts the program that the rest of the app uses: by its name where
+ * the shell finds the same one. Else its own folder and that of Node join the shell's search path.
+ */
+export async function shellCommandFor(
+  program: AgentProgram,
+  find = resolveAgentBin,
+  terminal = terminalPath,
+): Promise<string | null> {
+  const path = await find(program)
+  if (!path) return null
+  if (process.platform === 'win32') return program
+  const folders = await terminal.known()
+  if (findIn(folders, program) === path) return program
+  const node = findIn([...folders, ...(process.env.PATH ?? '').split(':')], 'node')
+  const added = [path, ...(node ? [node] : [])].map(posix.dirname)
+  return `env PATH="$PATH":${shellQuote([...new Set(added)].join(':'))} ${shellQuote(path)}`
+}

@@ -4,7 +4,6 @@ import { expect, test, vi } from 'vitest'
 import { createOwnedChildren } from '../application/owned-children.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
 import { isRunning } from '../application/test-process.ts'
-import { createAgentProgramFinder } from './agent-programs.ts'
 import { checkReadiness, claudeAuthStatus } from './claude-status.ts'
 
 const children = createOwnedChildren()
@@ -53,31 +52,4 @@ test('a program that is missing, or vanished since it was found, is not installe
   expect(await claudeAuthStatus(app, async () => null)).toEqual(absent)
   expect(await claudeAuthStatus(app, vanished)).toEqual({ ...absent, path: '/no/such/claude' })
   expect(await checkReadiness(app, vanished)).toEqual({ ok: true, claudeOnPath: false })
-})
-
-test('a pin decides alone, then usual places, then the login shell', async () => {
-  const present = new Set(['/home/me/.local/bin/claude', '/opt/odd/claude'])
-  const environment: NodeJS.ProcessEnv = { ORRELIN_CLAUDE_BIN: '/pinned' }
-  const run = vi.fn(async () => ({
-    ok: true,
-    exitCode: 0,
-    stdout: 'Welcome back\n/opt/odd/claude\n',
-    stderr: '',
-  }))
-  const find = createAgentProgramFinder({
-    platform: 'linux',
-    home: '/home/me',
-    environment,
-    exists: (path) => present.has(path),
-    run,
-  })
-  expect(await find('claude')).toBeNull()
-  environment.ORRELIN_CLAUDE_BIN = ''
-  expect(await find('claude')).toBe('/home/me/.local/bin/claude')
-  expect(run).not.toHaveBeenCalled()
-  present.delete('/home/me/.local/bin/claude')
-  expect(await Promise.all([find('claude'), find('claude')])).toEqual(
-    Array(2).fill('/opt/odd/claude'),
-  )
-  expect(run).toHaveBeenCalledOnce()
 })

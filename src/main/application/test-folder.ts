@@ -17,3 +17,10 @@ export function writeFiles(folder: string, files: Record<string, string>): void 
     writeFileSync(join(folder, name), content)
   }
 }
+
+/** For tests: a script that can be run, and its path. */
+export function writeProgram(path: string, script: string): string {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, script, { mode: 0o755 })
+  return path
+}

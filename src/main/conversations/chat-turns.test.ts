@@ -1,4 +1,4 @@
-import { chmodSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import {
@@ -9,7 +9,7 @@ import {
   kimiReply,
   type Step,
 } from '../../../stand-ins/stand-in-agents.ts'
-import { loginPath } from '../agents/agent-environment.ts'
+import { operatorsPath } from '../agents/agent-environment.ts'
 import { createManualClock } from '../application/test-clock.ts'
 import { isRunning } from '../application/test-process.ts'
 import { createTestRoom } from './test-room.ts'
@@ -356,15 +356,16 @@ test('a reply never waits for the look-up of other programs, a fail-over does', 
   const { agents, openPage, handlers, base } = createTestRoom()
   // A login shell that answers when the test lets it.
   const shell = join(base, 'shell')
-  const found = join(base, 'codex')
+  const found = join(base, 'found', 'codex')
+  mkdirSync(join(base, 'found'))
   writeFileSync(
     shell,
-    `#!/bin/sh\nuntil [ -e "${base}/go" ]; do sleep 0.02; done\ncase "$2" in *codex*) echo "${found}";; esac\n`,
+    `#!/bin/sh\nuntil [ -e "${base}/go" ]; do sleep 0.02; done\nPATH="${base}/found:$PATH"\nfor question; do :; done; eval "$question"\n`,
     { mode: 0o755 },
   )
   agents.play('codex', codexReply('Found me.'))
   symlinkSync(agents.environment.ORRELIN_CODEX_BIN, found)
-  await loginPath()
+  await operatorsPath()
   vi.stubEnv('SHELL', shell)
   vi.stubEnv('ORRELIN_CODEX_BIN', '')
   agents.play('claude', claudeReply('At once.'), [failed('Out of order')])

@@ -1,7 +1,9 @@
 import { join } from 'node:path'
 import type { Page } from '../../host/api.ts'
 import type { terminalChannels } from '../../shared/channels/terminals.ts'
+import { agentPreset } from '../../shared/terminals/agent-presets.ts'
 import { record, text, textList } from '../../shared/values.ts'
+import { shellCommandFor } from '../agents/agent-programs.ts'
 import type { App } from '../application/app.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
 import { keepFor } from '../application/keep-for.ts'
@@ -59,10 +61,10 @@ export function createTerminals(app: App, workspaces: Workspaces) {
       const wish = record(options).persistent
       const override = typeof wish === 'boolean' ? wish : undefined
       const ticket = app.owners.capture(page)
+      const preset = text(execPreset)
+      const { program, args, agent } = await commandForPreset(preset)
       await untilLaneIsKnown(cwd, override)
       if (!app.owners.isCurrent(ticket)) throw new Error('requester-gone')
-      const preset = text(execPreset)
-      const { program, args, command } = commandForPreset(preset)
       const { surface, title } = record(context)
       const { id, persistent } = sessions.startSession({
         owner: page,
@@ -75,13 +77,17 @@ export function createTerminals(app: App, workspaces: Workspaces) {
         persistent: override,
         metadata: {
           surface: text(surface) || 'terminal',
-          label: text(title).slice(0, TITLE_LENGTH) || command || 'terminal',
+          label: text(title).slice(0, TITLE_LENGTH) || agent || 'terminal',
           preset: preset || 'shell',
         },
         reason: 'interactive-shell',
         label: 'Interactive shell PTY',
       })
       return { id, cwd, shell: program, persistent }
+    },
+    'terminal:agentCommand': async (_page, preset) => {
+      const agent = agentPreset(text(preset))
+      return agent ? shellCommandFor(agent.program) : null
     },
     'terminal:ack': (page, id) => sessions.delivery.acknowledge(text(id), page),
     'terminal:consumed': (page, id, seq) =>

@@ -1,14 +1,7 @@
-import type { TerminalExecPreset } from '../../shared/terminals/types.ts'
+import { AGENT_NOT_FOUND, agentPreset } from '../../shared/terminals/agent-presets.ts'
+import { shellCommandFor } from '../agents/agent-programs.ts'
 import { defaultShell, defaultShellArgs } from '../application/processes.ts'
 import { scrubEnvSecrets } from '../application/scrub-env.ts'
-
-/** A page names a program; a command line of its own is never run. */
-const TERMINAL_EXEC_PRESETS: ReadonlyMap<string, string> = new Map<TerminalExecPreset, string>([
-  ['claude', 'claude'],
-  ['codex', 'codex'],
-  ['kimi', 'kimi'],
-  ['antigravity', 'agy'],
-])
 
 /** They describe the terminal that this app was started from, if any. */
 const OUTER_TERMINAL = ['TMUX', 'TMUX_PANE', 'STY', 'WINDOW', 'TERMCAP', 'COLUMNS', 'LINES']
@@ -28,19 +21,24 @@ export function terminalEnvironment(): Record<string, string> {
   }
 }
 
-/** A preset replaces a login shell, so its program is found as in a terminal opened by hand. */
-export function commandForPreset(preset: string): {
+/** A preset replaces a login shell, so it runs as in a terminal opened by hand. */
+export async function commandForPreset(
+  preset: string,
+  commandFor = shellCommandFor,
+): Promise<{
   program: string
   args: string[]
-  /** What replaces the shell; empty for a shell that stays. */
-  command: string
-} {
+  /** The agent that replaces the shell; empty for a shell that stays. */
+  agent: string
+}> {
   const program = defaultShell()
-  const command = TERMINAL_EXEC_PRESETS.get(preset)
-  if (!command) return { program, args: defaultShellArgs(), command: '' }
+  const agent = agentPreset(preset)?.program
+  if (!agent) return { program, args: defaultShellArgs(), agent: '' }
+  const command = await commandFor(agent)
+  if (!command) throw new Error(AGENT_NOT_FOUND)
   return {
     program,
-    command,
+    agent,
     args:
       process.platform === 'win32'
         ? [/cmd(\.exe)?$/i.test(program) ? '/c' : '-Command', command]

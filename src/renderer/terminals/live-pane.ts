@@ -1,3 +1,4 @@
+import { AGENT_NOT_FOUND } from '../../shared/terminals/agent-presets.ts'
 import { withoutControls } from '../../shared/terminals/typed-text.ts'
 import type { TerminalSessionContext } from '../../shared/terminals/types.ts'
 import { errorMessage } from '../../shared/values.ts'
@@ -47,6 +48,8 @@ export interface TerminalPaneProps {
   /** Called once, when there is something on the screen. */
   onOutput?: () => void
   onSession?: (sessionId: string) => void
+  /** Its agent isn't installed: there is no session. */
+  onMissing?: () => void
   onExit?: (sessionId: string, exitCode: number) => void
 }
 
@@ -57,6 +60,8 @@ interface LivePaneParts {
   focusTarget(): HTMLElement | null
   onReady(ready: boolean): void
   onExit(exitCode: number): void
+  /** The agent that was to be started isn't installed. */
+  onMissing(preset: string): void
   onStatus(text: string): void
   onDropOffer(offered: boolean): void
   onFind(): void
@@ -243,10 +248,19 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     terminal.write(`\r\n\x1b[0m\x1b[2m── previous session · restored ${time} ──\x1b[0m\r\n\r\n`)
   }
 
-  async function create(): Promise<string> {
+  async function create(): Promise<string | null> {
     const { cwd, sessionContext, execPreset, persistent } = parts.props()
     const options = typeof persistent === 'boolean' ? { persistent } : undefined
-    const created = await kelvoOS.terminalCreate(cwd, sessionContext, execPreset, options)
+    const created = await kelvoOS
+      .terminalCreate(cwd, sessionContext, execPreset, options)
+      .catch((error) => {
+        if (!execPreset || errorMessage(error) !== AGENT_NOT_FOUND) throw error
+        return null
+      })
+    if (!created) {
+      reportMissing(execPreset!)
+      return null
+    }
     const { id } = created
     folder = created.cwd
     if (stopped) {
@@ -257,6 +271,23 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     // Before the shell prints its prompt, which would be broken at another width.
     refit()
     return id
+  }
+
+  function reportMissing(preset: string): void {
+    takesInput = false
+    if (stopped) return
+    parts.onMissing(preset)
+    parts.props().onMissing?.()
+  }
+
+  /** The shell that it is typed into may not find the program by its name, as the app does. */
+  async function typedCommand(): Promise<string | null> {
+    const { initialCommand = '' } = parts.props()
+    const [, preset, rest = ''] = /^(claude)( .*)?$/s.exec(initialCommand) ?? []
+    if (!preset) return initialCommand
+    const command = await kelvoOS.terminalAgentCommand(preset)
+    if (command === null) reportMissing(preset)
+    return command && command + rest
   }
 
   async function begin(): Promise<void> {
@@ -273,16 +304,16 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
       return
     }
     if (!attachSessionId && parts.props().restoreHistory) await restoreHistory().catch(() => {})
-    if (stopped) return
+    const command = attachSessionId ? '' : await typedCommand()
+    if (stopped || command === null) return
     const id = attachSessionId ?? (await create())
-    if (stopped || !(await session.attach(id, shownSeq))) return
+    if (stopped || id === null || !(await session.attach(id, shownSeq))) return
     stopOffering = offerScreenCopies(id, { copy, read })
     parts.onReady(true)
     parts.props().onSession?.(id)
     refit()
     takeFocus()
-    const { initialCommand } = parts.props()
-    if (initialCommand && !attachSessionId) typeCommand(id, `${initialCommand}\r`, 0)
+    if (command) typeCommand(id, `${command}\r`, 0)
   }
 
   /** A shell that edits its lines has pasted text marked. Only a long command has to wait for that. */

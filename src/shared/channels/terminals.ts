@@ -70,6 +70,8 @@ export const terminalChannels = {
         options?: TerminalCreateOptions,
       ) => TerminalCreateResult
     >(4),
+  /** How the operator's shell starts it; null when its program is nowhere. */
+  'terminal:agentCommand': request<(preset: string) => string | null>(1),
   'terminal:ack': request<(sessionId: string) => TerminalReplay>(1),
   'terminal:write': oneWay<(sessionId: string, data: string) => void>(2),
   'terminal:consumed': oneWay<(sessionId: string, seq: number) => void>(2),

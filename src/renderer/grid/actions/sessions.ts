@@ -2,7 +2,7 @@ import type { GridPreset } from '../../workbench/grid-presets.ts'
 import type { GridCore } from '../core.ts'
 import type { GridOwnedCard, GridState } from '../grid-state.ts'
 import { type CardRect, isWhollySeen, viewportCentre } from '../rules/geometry.ts'
-import { type GridChange, takeExit, takeSession } from '../rules/inventory.ts'
+import { ended, type GridChange, takeExit, takeSession } from '../rules/inventory.ts'
 import { raised } from '../rules/order.ts'
 import { withRoomFor } from '../rules/places.ts'
 import { ceilingCount, endableSessions, endableText, isInScope } from '../rules/scope.ts'
@@ -143,6 +143,12 @@ export function createSessionActions(core: GridCore, canvas: CanvasActions) {
 
     started(key: string, sessionId: string): void {
       change(takeSession(state.get(), key, sessionId))
+    },
+
+    /** Its program isn't installed. */
+    notStarted(key: string): void {
+      const { owned } = state.get()
+      change({ owned: owned.map((card) => (card.key === key ? ended(card) : card)) })
     },
 
     /** A session may end before its terminal has told its id. */

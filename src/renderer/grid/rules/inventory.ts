@@ -73,6 +73,6 @@ export function takeSession(state: GridState, key: string, sessionId: string): G
   }
 }
 
-function ended<Card extends GridOwnedCard | LiveCard>(card: Card, exitCode?: number): Card {
+export function ended<Card extends GridOwnedCard | LiveCard>(card: Card, exitCode?: number): Card {
   return { ...card, status: 'exited', exitCode: exitCode ?? card.exitCode }
 }

@@ -1,0 +1,55 @@
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { temporaryFolder, writeProgram } from '../application/test-folder.ts'
+import { createAgentProgramFinder, shellCommandFor } from './agent-programs.ts'
+
+const pathOf = (...folders: string[]) => ({
+  known: async () => folders,
+  fresh: async () => folders,
+})
+
+test('a pin decides alone, then usual places, the login shell, the own path, the terminal', async () => {
+  const base = temporaryFolder()
+  const install = (folder: string) => writeProgram(join(base, folder, 'claude'), '#!/bin/sh\n')
+  const pinned = join(base, 'pinned')
+  const environment: NodeJS.ProcessEnv = { ORRELIN_CLAUDE_BIN: pinned, PATH: join(base, 'own') }
+  const search = () =>
+    createAgentProgramFinder({
+      platform: 'linux',
+      home: base,
+      environment,
+      exists: (path) => path.startsWith(base) && installed.includes(path),
+      login: pathOf(join(base, 'login')),
+      terminal: pathOf(join(base, 'terminal')),
+    })
+  const installed = ['.local/bin', 'login', 'own', 'terminal'].map(install)
+  const find = search()
+  expect(await find('claude')).toBeNull()
+  environment.ORRELIN_CLAUDE_BIN = ''
+  for (const path of [...installed]) {
+    expect(await search()('claude')).toBe(path)
+    expect(await find('claude')).toBe(path)
+    installed.shift()
+    rmSync(path)
+  }
+  expect(await find('claude')).toBeNull()
+  installed.push(install('terminal'))
+  expect(await find('claude')).toBe(installed[0])
+})
+
+test('a shell starts the same program as the app, by name only if it finds it there', async () => {
+  const base = temporaryFolder()
+  const [claude, other, node] = ["it's/claude", 'other/claude', 'node/node'].map((path) =>
+    writeProgram(join(base, path), '#!/bin/sh\n'),
+  )
+  const find = async () => claude!
+  const command = (...programs: string[]) =>
+    shellCommandFor('claude', find, pathOf(...programs.map((path) => join(path, '..'))))
+  expect(await command(claude!, other!)).toBe('claude')
+  const quoted = join(base, "it'\\''s")
+  expect(await command(node!, other!, claude!)).toBe(
+    `env PATH="$PATH":'${quoted}:${base}/node' '${quoted}/claude'`,
+  )
+  expect(await shellCommandFor('claude', async () => null, pathOf())).toBeNull()
+})

@@ -1,0 +1,80 @@
+import { captureProgram } from '../application/capture-program.ts'
+import { keepFor } from '../application/keep-for.ts'
+import { createOwnedChildren } from '../application/owned-children.ts'
+import { defaultShell } from '../application/processes.ts'
+import { scrubEnvSecrets } from '../application/scrub-env.ts'
+
+/** Start-up files greet, and some shells say good-bye: only what stands between the marks counts. */
+const MARK = '--orrelin-os-path--'
+/** In words that bash, zsh, fish and csh share. */
+const QUESTION = `echo ${MARK}; printenv PATH; echo ${MARK}`
+const ANSWER = new RegExp(`${MARK}\\n(.*)\\n${MARK}`)
+
+/**
+ * Also on its standard input, for a shell that the start-up files put in the first one's place. By a
+ * pipe: fish reads nothing from the sockets that Node offers.
+ */
+const ASK = 'echo "$0" | "$@" -c "$0"'
+
+const LIMIT_MS = 8000
+const OUTPUT_BYTES = 1_000_000
+
+const shells = createOwnedChildren()
+process.once('exit', shells.killAllNow)
+
+export interface ShellPath {
+  /** As the shell told it last. */
+  known(): Promise<string[]>
+  /** Asks again: an install may have changed the start-up files. */
+  fresh(): Promise<string[]>
+}
+
+/** The search path of the operator's shell, started with these options. Empty when it doesn't tell. */
+export function createShellPath(
+  options: readonly string[],
+  { shell = defaultShell, env = process.env, limitMs = LIMIT_MS } = {},
+): ShellPath {
+  let latest: Promise<string[]> | undefined
+  const fresh = keepFor(0, async () => {
+    const folders = await ask()
+    latest = Promise.resolve(folders)
+    return folders
+  })
+  return {
+    fresh,
+    known: () => {
+      latest ??= fresh()
+      return latest
+    },
+  }
+
+  async function ask(): Promise<string[]> {
+    if (process.platform === 'win32') return []
+    const { stdout } = await captureProgram(
+      { registerOwnedChild: shells.register },
+      {
+        program: '/bin/sh',
+        args: ['-c', ASK, QUESTION, shell(), ...options],
+        cwd: process.cwd(),
+        // Start-up files that lead into tmux leave a shell alone that is in it already.
+        env: { ...scrubEnvSecrets(env), TMUX: env.TMUX || 'none,0,0' },
+        owner: null,
+        kind: 'command',
+        reason: 'shell-path',
+        totalMs: limitMs,
+        graceMs: 0,
+        outputBytes: OUTPUT_BYTES,
+      },
+    )
+    const [, path = ''] = ANSWER.exec(stdout) ?? []
+    return path.split(':').filter(Boolean)
+  }
+}
+
+export const loginPath = createShellPath(['-l'])
+/**
+ * What a terminal has. Many start-up files stop early for a shell that nobody types into, before the
+ * lines that the managers of Node add. Job control would stop an app that was started in the
+ * background of a terminal, were the shell in its session; `captureProgram` gives it one of its own.
+ */
+export const terminalPath = createShellPath(['-i', '-l'])

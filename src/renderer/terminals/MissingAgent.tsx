@@ -1,0 +1,32 @@
+import { agentPreset } from '../../shared/terminals/agent-presets.ts'
+import { Button } from '../widgets/Button.tsx'
+import { CommandBlock } from '../widgets/CommandBlock.tsx'
+import styles from './TerminalPane.module.css'
+
+interface MissingAgentProps {
+  preset: string
+  onRetry?: () => void
+}
+
+/** In place of a session that would end at once. */
+export function MissingAgent({ preset, onRetry }: MissingAgentProps) {
+  const { label = preset, install } = agentPreset(preset) ?? {}
+  return (
+    <div role="alert" className={styles.ended}>
+      <div>
+        <strong>{label} isn't installed yet</strong>
+        <p>
+          {install
+            ? 'Install it in any terminal, then try again:'
+            : 'Install it as its makers describe, then try again.'}
+        </p>
+        {install && <CommandBlock command={install} />}
+        {onRetry && (
+          <Button look="primary" onClick={onRetry}>
+            Try again
+          </Button>
+        )}
+      </div>
+    </div>
+  )
+}
