@@ -79,6 +79,22 @@ describe.skipIf(!hasTestDatabase)('the team (needs PostgreSQL)', () => {
     expect(await here.getByText('only on this machine').count()).toBe(0)
   })
 
+  test('gives back what the database refuses', async () => {
+    const [{ page }] = apps as [RealApp]
+    await database.run(
+      "alter table orrelin.messages add constraint polite check (body not like 'Rude%')",
+    )
+    await database.interrupt()
+    await say(page, 'Rude in the dark')
+    await database.restart()
+    const refused = page.getByRole('article').filter({ hasText: 'refuses this message' })
+    await refused.getByRole('button', { name: 'Edit' }).click()
+    const field = page.getByRole('textbox', { name: 'Message to the team' })
+    expect(await field.inputValue()).toBe('Rude in the dark')
+    await expect.poll(() => refused.count()).toBe(0)
+    await field.fill('')
+  })
+
   test('is one page, worked by keys', async () => {
     const { page } = apps[0]!
     const focused = () =>

@@ -9,6 +9,7 @@ import {
   type TestDatabase,
 } from '../../../stand-ins/database/server.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
+import { databaseFailure } from './failures.ts'
 import { openDatabase } from './index.ts'
 import { findDatabaseSettings } from './settings.ts'
 import { endStuckConnections } from './stuck-connections.ts'
@@ -27,6 +28,12 @@ it('says that there is no database, and never shows an address that it cannot re
   await expect(open('').query('select 1')).rejects.toThrow(/^no Postgres URL/)
   const secret = 'postgres://operator:se#cret@db.example/tasks'
   await expect(open(secret).query('select 1')).rejects.toThrow(/^((?!cret|example).)*$/)
+})
+
+it('tells a team without a database from one whose database is out of reach', async () => {
+  const failure = (url: string) => open(url).query('select 1').catch(databaseFailure)
+  expect(await failure('')).toBe('unset')
+  expect(await failure('postgres://operator:secret@127.0.0.1:1/tasks')).toBe('outage')
 })
 
 it('gives up on a server that accepts a connection and says nothing', async () => {
@@ -86,6 +93,25 @@ describe.skipIf(!hasTestDatabase)('a connection (needs PostgreSQL)', () => {
     await expect(open(noVerify).query('select 1')).rejects.toThrow(/certificate/)
     const otherName = noVerify.replace('@localhost', '@127.0.0.1')
     await expect(open(otherName, server.authority).query('select 1')).rejects.toThrow(/altnames/)
+  })
+
+  it.each([
+    ['a text where a number belongs', '22P02', 'refusal'],
+    ['a rule of the table', '23514', 'refusal'],
+    ['a trigger', 'P0001', 'refusal'],
+    ['no right to write', '42501', 'refusal'],
+    ['no such table', '42P01', 'unfit'],
+    ['no such column', '42703', 'unfit'],
+    ['no such schema', '3F000', 'unfit'],
+    ['a standby that only reads', '25006', 'outage'],
+    ['a deadlock', '40P01', 'outage'],
+    ['too many connections', '53300', 'outage'],
+    ['a statement that was canceled', '57014', 'outage'],
+    ['a server that shuts down', '57P01', 'outage'],
+  ])('fails by %s (%s): %s', async (_name, code, failure) => {
+    const raise = `do $$ begin raise 'connection lost' using errcode = '${code}'; end $$`
+    const error = await open(server.url, server.authority).query(raise).catch(databaseFailure)
+    expect(error).toBe(failure)
   })
 
   it('answers moments as text, and days as they were written', async () => {

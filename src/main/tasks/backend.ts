@@ -1,3 +1,4 @@
+import type { DatabaseFailure } from '../../shared/tasks/database-failure.ts'
 import { TaskStoreError } from '../../shared/tasks/store-error.ts'
 import {
   LOCAL_ID_PREFIX,
@@ -6,6 +7,7 @@ import {
   type TaskRecord,
 } from '../../shared/tasks/types.ts'
 import { errorMessage } from '../../shared/values.ts'
+import { databaseFailure } from '../database/failures.ts'
 import type { LocalTaskStore } from './local-tasks.ts'
 import type { TaskStore } from './store.ts'
 
@@ -27,17 +29,19 @@ export function createTaskBackend({ shared, local }: TaskStores) {
   ): Promise<TaskBackendResult<Payload, Empty>> {
     const nothing = empty ?? ({} as Empty)
     let fallbackReason: string
+    let failure: DatabaseFailure
     try {
       return { ok: true, backend: 'supabase', ...(await operation(shared)) }
     } catch (error) {
       fallbackReason = errorMessage(error)
+      failure = databaseFailure(error)
       if (isRefusal(error)) {
         const { conflict } = error
         return { ok: false, backend: 'supabase', error: fallbackReason, conflict, ...nothing }
       }
     }
     try {
-      return { ok: true, backend: 'local', fallbackReason, ...(await operation(local)) }
+      return { ok: true, backend: 'local', fallbackReason, failure, ...(await operation(local)) }
     } catch (error) {
       const reason = errorMessage(error)
       if (isRefusal(error)) {

@@ -329,6 +329,33 @@ describe.skipIf(!hasTestDatabase)("the team's store (needs PostgreSQL)", () => {
     await database!.run('alter table orrelin.tasks rename later to project')
   })
 
+  it.each([
+    ['no table', 'rename to away', 'alter table orrelin.away rename to tasks', undefined],
+    [
+      'a column that the app knows nothing of',
+      'add slug text not null',
+      'alter table orrelin.tasks drop slug',
+      undefined,
+    ],
+    [
+      'a due date that must be given',
+      'alter due set not null',
+      'alter table orrelin.tasks alter due drop not null',
+      true,
+    ],
+  ])(
+    'leaves to the operator only what they can put right: %s',
+    async (_name, change, back, noFallback) => {
+      const store = await openShared()
+      await database!.run(`alter table orrelin.tasks ${change}`)
+      const adding = Promise.resolve(store.addTask('orrelin', { title: 'plain' }))
+      const error = await adding.then(null, (error) => error)
+      await database!.run(back)
+      expect(error).toBeInstanceOf(Error)
+      expect(error.noFallback).toBe(noFallback)
+    },
+  )
+
   it('works without subtasks until the database knows them', async () => {
     const store = await openShared()
     const { id } = await store.addTask('orrelin', { title: 'parent' })

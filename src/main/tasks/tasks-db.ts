@@ -1,18 +1,22 @@
 import { randomUUID } from 'node:crypto'
+import type { DatabaseError } from 'pg'
 import { readTaskRecord, taskContract } from '../../shared/tasks/contract.ts'
 import { TASK_OWNER_HINT_WORDS } from '../../shared/tasks/owners.ts'
 import {
   LOCAL_ID_PREFIX,
+  TASK_PATCH_FIELDS,
   TASK_PRIORITIES,
   type TeamMember,
   type TenantRecord,
 } from '../../shared/tasks/types.ts'
+import { TablesUnfit } from '../database/failures.ts'
 import { type Database, isHangUp, isRefusedStatement } from '../database/index.ts'
 import { DatabaseNotConfigured } from '../database/settings.ts'
 import type { TaskStore } from './store.ts'
 import { sameRevision, updateStatement } from './update-statement.ts'
 
 const contract = taskContract('tasks-db')
+const outage = (reason: string, cause: Error) => Object.assign(contract.outage(reason), { cause })
 
 /**
  * The team's shared store. The database gives tasks their ids and revisions; its tables are made
@@ -29,7 +33,7 @@ export function createSharedTaskStore(
     try {
       return await database.query(statement, values)
     } catch (error) {
-      throw error instanceof DatabaseNotConfigured ? contract.outage(error.message) : error
+      throw error instanceof DatabaseNotConfigured ? outage(error.message, error) : error
     }
   }
 
@@ -37,7 +41,7 @@ export function createSharedTaskStore(
     const [tenant] = await query<{ id: string }>('select id from orrelin.tenants where slug = $1', [
       slug,
     ])
-    if (!tenant) throw contract.outage(`unknown tenant: ${slug}`)
+    if (!tenant) throw outage(`unknown tenant: ${slug}`, new TablesUnfit())
     return tenant.id
   }
 
@@ -62,13 +66,18 @@ export function createSharedTaskStore(
     }
   }
 
-  /** Kept on this machine, what the tables won't have would never reach the team. */
+  /**
+   * Kept on this machine, what the tables won't have would never reach the team. That is for the
+   * operator to put right: what only the tables lack is none of it, and keeps the task here.
+   */
   async function passingRefusals<Result>(writing: Promise<Result>): Promise<Result> {
     try {
       return await writing
     } catch (error) {
-      const { code, message } = error as { code?: unknown; message: string }
-      const isRefusal = REFUSED_VALUES.test(String(code)) && code !== FOREIGN_ID
+      const { code, column, message } = error as Partial<DatabaseError> & Error
+      const isOthersColumn =
+        code === MISSING_VALUE && !TASK_PATCH_FIELDS.some((field) => field === column)
+      const isRefusal = REFUSED_VALUES.test(code ?? '') && code !== FOREIGN_ID && !isOthersColumn
       throw isRefusal ? contract.refusal(`the team's database refuses the task: ${message}`) : error
     }
   }
@@ -246,8 +255,10 @@ export function createSharedTaskStore(
 
 /** The codes are PostgreSQL's. */
 const UNKNOWN_COLUMN = '42703'
-/** Values that don't fit, break a rule of the table, or have no place there. */
-const REFUSED_VALUES = /^(22|23|42)/
+/** Values that don't fit, break a rule of the table, or have no column there. */
+const REFUSED_VALUES = /^(22...|23...|42703)$/
+/** Of a column that may not be empty. The app doesn't fill each that a database may have. */
+const MISSING_VALUE = '23502'
 /** Text where the database has ids of another kind: the task can only be on this machine. */
 const FOREIGN_ID = '22P02'
 const PARENT_ERRORS = new Map<unknown, 'unsupported' | 'missing' | 'itself'>([

@@ -1,4 +1,4 @@
-import { isOutage } from '../../shared/tasks/outage.ts'
+import { compareText } from '../../shared/compare.ts'
 import { DEFAULT_TENANT } from '../../shared/tasks/types.ts'
 import { TEAM_ROOM_ID, type TeamChatMessage } from '../../shared/team/chat.ts'
 import { boundedCount, errorMessage, record, text } from '../../shared/values.ts'
@@ -6,6 +6,7 @@ import { closeToOthers } from '../application/files.ts'
 import type { Handlers } from '../application/handlers.ts'
 import { appendPrivateLine, readLastRows } from '../application/json-lines.ts'
 import { sendTo } from '../application/windows.ts'
+import { databaseFailure } from '../database/failures.ts'
 import { newMessage, normalizeTeamChatRow } from './chat-messages.ts'
 import type { TeamChatStore } from './team-chat-db.ts'
 import type { UnsentMessages } from './unsent-messages.ts'
@@ -28,10 +29,17 @@ export function chatHandlers({
   unsent,
   localFile,
   hearMessages,
-}: ChatParts): Handlers<'chat:teamList' | 'chat:teamPost'> {
+}: ChatParts): Handlers<'chat:teamList' | 'chat:teamPost' | 'chat:teamForget'> {
   closeToOthers(localFile)
   /** By room. They stay in view while the database is out of reach. */
   const lastRead = new Map<string, TeamChatMessage[]>()
+
+  function messagesHere(room: string, limit: number): TeamChatMessage[] {
+    const kept = readLastRows(localFile, limit, (line) => readMessage(line, room))
+    const read = lastRead.get(room) ?? []
+    if (read.length === 0) return kept
+    return [...read, ...kept].toSorted((a, b) => compareText(a.created_at, b.created_at))
+  }
 
   return {
     'chat:teamList': async (page, givenRoom, givenLimit) => {
@@ -48,10 +56,9 @@ export function chatHandlers({
         return { ok: true, backend: 'supabase', messages: withUnsent(messages) }
       } catch (error) {
         const fallbackReason = errorMessage(error)
-        const messages = isOutage(fallbackReason)
-          ? (lastRead.get(room) ?? [])
-          : readLastRows(localFile, limit, (line) => readMessage(line, room))
-        return { ok: true, backend: 'local', fallbackReason, messages: withUnsent(messages) }
+        const failure = databaseFailure(error)
+        const messages = withUnsent(messagesHere(room, limit))
+        return { ok: true, backend: 'local', fallbackReason, failure, messages }
       }
     },
 
@@ -69,15 +76,25 @@ export function chatHandlers({
         return { ok: true, backend: 'supabase', message }
       } catch (error) {
         const fallbackReason = errorMessage(error)
+        const failure = databaseFailure(error)
+        if (failure === 'refusal') {
+          const refusal = `The team’s database refuses this message: ${fallbackReason}`
+          return { ok: false, backend: 'supabase', error: refusal }
+        }
         try {
-          if (isOutage(fallbackReason)) unsent.add(room, message)
+          if (failure === 'outage') unsent.add(room, message)
           else appendPrivateLine(localFile, { room, ...message })
-          return { ok: true, backend: 'local', fallbackReason, message }
+          return { ok: true, backend: 'local', fallbackReason, failure, message }
         } catch (failure) {
           const both = `${fallbackReason}; local fallback failed: ${errorMessage(failure)}`
           return { ok: false, backend: 'unavailable', error: both }
         }
       }
+    },
+
+    'chat:teamForget': (_page, id) => {
+      unsent.forget(text(id))
+      return { ok: true }
     },
   }
 }

@@ -2,6 +2,7 @@ import { DEFAULT_TENANT } from '../../shared/tasks/types.ts'
 import type { TeamState } from '../../shared/team/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { siteConfig } from '../application/site-config.ts'
+import { databaseFailure } from '../database/failures.ts'
 import { mergeLocalOnlyTasks } from '../tasks/backend.ts'
 import type { Tasks } from '../tasks/index.ts'
 import type { TaskStore } from '../tasks/store.ts'
@@ -54,7 +55,7 @@ async function readEither<Row>(
   } catch (failure) {
     const error = errorMessage(failure)
     try {
-      return { rows: await read(local), backend: 'local', error }
+      return { rows: await read(local), backend: 'local', error, failure: databaseFailure(failure) }
     } catch (localFailure) {
       const both = `${error}; local fallback failed: ${errorMessage(localFailure)}`
       return { rows: [], backend: 'unavailable', error: both }

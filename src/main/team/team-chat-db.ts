@@ -1,4 +1,5 @@
 import type { TeamChatMessage } from '../../shared/team/chat.ts'
+import { TablesUnfit } from '../database/failures.ts'
 import type { Database } from '../database/index.ts'
 import type { TaskStore } from '../tasks/store.ts'
 import { normalizeTeamChatRow } from './chat-messages.ts'
@@ -33,7 +34,7 @@ export function createTeamChatStore(
     const known = tenantIds.get(slug)
     if (known) return known
     const tenant = (await tasks.listTenants()).find((each) => each.slug === slug)
-    if (!tenant) throw new Error(`team-chat-db: unknown tenant: ${slug}`)
+    if (!tenant) throw new TablesUnfit(`team-chat-db: unknown tenant: ${slug}`)
     tenantIds.set(slug, tenant.id)
     return tenant.id
   }
@@ -88,7 +89,7 @@ async function verifySchema(database: Pick<Database, 'query'>): Promise<void> {
       and tenant.attname = 'tenant_id'
     order by cascades desc nulls last`,
   )
-  const refuse = (reason: string) => new Error(`team-chat-db: orrelin.messages${reason}`)
+  const refuse = (reason: string) => new TablesUnfit(`team-chat-db: orrelin.messages${reason}`)
   if (!table) throw refuse(' is missing; apply the central migration')
   if (table.type !== 'uuid') {
     throw refuse('.tenant_id must be uuid; apply task-contract migration 0001')

@@ -47,6 +47,7 @@ function openTeam(url: string, authority = '') {
     pushed: sendToAllWindows.mock.calls,
     list: (room?: unknown, limit?: unknown) => team.handlers['chat:teamList'](page, room, limit),
     post: (input: unknown, room?: unknown) => team.handlers['chat:teamPost'](page, room, input),
+    forget: (id: string) => team.handlers['chat:teamForget'](page, id),
   }
 }
 
@@ -191,6 +192,20 @@ describe.skipIf(!hasTestDatabase)('with the database of the team (needs PostgreS
     expect(page.send).toHaveBeenLastCalledWith('chat:teamStatus', { live: true })
   })
 
+  it('shows what was read and what is kept here once its table is gone, and while it is away', async () => {
+    const { list, post } = openTeam(server.url, server.authority)
+    await post({ body: 'Before' })
+    const [before] = (await list()).messages.slice(-1)
+    await server.run('alter table orrelin.messages rename to away')
+    await post({ body: 'Kept here' })
+    const shown = async () => bodies(await list()).slice(-2)
+    expect(await shown()).toEqual([before!.body, 'Kept here'])
+    await server.interrupt()
+    expect(await shown()).toEqual([before!.body, 'Kept here'])
+    await server.restart()
+    await server.run('alter table orrelin.away rename to messages')
+  })
+
   it('keeps what was read and said in view while it is away, and sends it later, once', async () => {
     const { list, post, unsentFile } = openTeam(server.url, server.authority)
     await server.run('truncate orrelin.messages')
@@ -218,6 +233,31 @@ describe.skipIf(!hasTestDatabase)('with the database of the team (needs PostgreS
     expect(existsSync(unsentFile)).toBe(false)
   })
 
+  it('says of a message that the database refuses it, and holds up no other', async () => {
+    const { list, post, forget } = openTeam(server.url, server.authority)
+    await server.run(`truncate orrelin.messages;
+      alter table orrelin.messages add constraint polite check (body <> 'Rude')`)
+    onTestFinished(async () => {
+      await server.run('alter table orrelin.messages drop constraint if exists polite')
+    })
+    const refused = { ok: false, error: expect.stringMatching(/refuses this message: .*polite/) }
+    expect(await post({ body: 'Rude' })).toMatchObject(refused)
+    expect(bodies(await list())).toEqual([])
+
+    await server.interrupt()
+    for (const body of ['Rude', 'Kind']) await post({ body })
+    await server.restart()
+    await expect.poll(async () => (await list()).backend).toBe('supabase')
+    const { messages } = await list()
+    expect(bodies({ messages })).toEqual(['Kind', 'Rude'])
+    expect(messages[1]).toMatchObject({
+      pendingSync: true,
+      refusal: expect.stringContaining('polite'),
+    })
+    forget(messages[1]!.id)
+    expect(bodies(await list())).toEqual(['Kind'])
+  })
+
   const messages = 'orrelin.messages'
   it.each([
     [`alter table ${messages} disable row level security`, ' RLS is not enabled'],
@@ -237,11 +277,13 @@ describe.skipIf(!hasTestDatabase)('with the database of the team (needs PostgreS
     [`drop table ${messages}`, ' is missing; apply the central migration'],
   ])('stays on this machine after: %s', async (change, reason) => {
     await server.run(change)
-    const { list, post } = openTeam(server.url, server.authority)
+    const { list, post, unsentFile } = openTeam(server.url, server.authority)
     expect(await post({ body: 'Hi' })).toMatchObject({ ok: true, backend: 'local' })
     expect(await list()).toMatchObject({
       fallbackReason: `team-chat-db: orrelin.messages${reason}`,
+      failure: 'unfit',
       messages: [{ body: 'Hi' }],
     })
+    expect(existsSync(unsentFile)).toBe(false)
   })
 })

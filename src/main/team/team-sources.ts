@@ -1,5 +1,6 @@
 import type { BoardroomCounts, BoardroomFeedRow } from '../../shared/boardroom/types.ts'
 import type { DecisionQueueSummary, FreshnessRow, OpsIssue } from '../../shared/operations/types.ts'
+import type { DatabaseFailure } from '../../shared/tasks/database-failure.ts'
 import type { TaskBackend, TaskRecord, TeamMember } from '../../shared/tasks/types.ts'
 import type { SessionMeta } from '../../shared/terminals/types.ts'
 import type { RegisteredAgent } from '../agents/registry.ts'
@@ -16,6 +17,7 @@ export interface StoredRows<Row> {
   backend: TaskBackend | 'unavailable'
   /** Why the team's own store didn't answer. */
   error: string | null
+  failure?: DatabaseFailure
 }
 
 /** What lies in the Core. */

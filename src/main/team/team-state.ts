@@ -34,6 +34,7 @@ export function buildTeamState(
       agents: agents.error,
       boardroom: boardroom.error,
     },
+    databaseFailure: tasks.failure ?? members.failure,
     summary: {
       activeAgents: agents.rows.filter(({ status }) => status === 'active').length,
       humans: members.rows.filter(({ id }) => !id.startsWith('agent:')).length,

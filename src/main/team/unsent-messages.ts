@@ -1,10 +1,10 @@
 import { rmSync } from 'node:fs'
 import type { TeamChatMessage } from '../../shared/team/chat.ts'
-import { record, text } from '../../shared/values.ts'
+import { errorMessage, record, text } from '../../shared/values.ts'
 import type { Clock } from '../application/clock.ts'
 import { closeToOthers, PRIVATE, writeFileAtomically } from '../application/files.ts'
 import { appendPrivateLine, readLastLines } from '../application/json-lines.ts'
-import { isRefusedStatement } from '../database/index.ts'
+import { databaseFailure } from '../database/failures.ts'
 import { normalizeTeamChatRow } from './chat-messages.ts'
 
 const RETRY_MS = 15_000
@@ -23,10 +23,13 @@ export function keepUnsentMessages(
 ) {
   closeToOthers(file)
   let sending: Promise<void> | undefined
+  /** Why the database won't have them, by id. They are offered again: its rules may change. */
+  const refusals = new Map<string, string>()
 
   const lines = () => readLastLines(file, Number.POSITIVE_INFINITY)
 
   function forget(id: string): void {
+    refusals.delete(id)
     const rest = lines().filter((line) => readUnsent(line)[0]?.id !== id)
     if (rest.length) writeFileAtomically(file, `${rest.join('\n')}\n`, PRIVATE)
     else rmSync(file, { force: true })
@@ -43,8 +46,11 @@ export function keepUnsentMessages(
       try {
         await send(room, message)
       } catch (error) {
-        // One that the database won't have holds up no other.
-        if (isRefusedStatement(error)) continue
+        if (databaseFailure(error) === 'refusal') {
+          // It holds up no other.
+          refusals.set(message.id, errorMessage(error))
+          continue
+        }
         retryLater()
         throw error
       }
@@ -63,6 +69,7 @@ export function keepUnsentMessages(
   if (lines().length) retryLater()
   return {
     sendAll,
+    forget,
     add(room: string, message: TeamChatMessage): void {
       appendPrivateLine(file, { room, ...message })
       retryLater()
@@ -71,7 +78,10 @@ export function keepUnsentMessages(
       lines()
         .flatMap(readUnsent)
         .filter((message) => message.room === room)
-        .map(({ room: _room, ...message }) => ({ ...message, pendingSync: true })),
+        .map(({ room: _room, ...message }) => {
+          const refusal = refusals.get(message.id)
+          return { ...message, pendingSync: true, ...(refusal && { refusal }) }
+        }),
   }
 }
 

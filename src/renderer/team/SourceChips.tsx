@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { isOutage } from '../../shared/tasks/outage.ts'
 import type { TeamState } from '../../shared/team/types.ts'
 import { Button } from '../widgets/Button.tsx'
 import styles from './SourceChips.module.css'
@@ -12,8 +11,10 @@ interface TeamSourceChip {
   detail: string | null
 }
 
+type TeamHealth = Pick<TeamState, 'status' | 'errors' | 'databaseFailure'>
+
 /** What is missing, or stands in for something better. */
-function sourceChips({ status, errors }: Pick<TeamState, 'status' | 'errors'>) {
+function sourceChips({ status, errors, databaseFailure }: TeamHealth) {
   const warning = (key: string, label: string, detail: string | null): TeamSourceChip => ({
     key,
     tone: 'warning',
@@ -23,12 +24,15 @@ function sourceChips({ status, errors }: Pick<TeamState, 'status' | 'errors'>) {
   const chips: TeamSourceChip[] = []
   if (status.tasks === 'local' || status.team === 'local') {
     const detail = errors.tasks ?? errors.team
-    if (isOutage(detail)) {
+    if (databaseFailure === 'outage') {
       const label = 'The team’s database doesn’t answer — its tasks and people are missing here'
       chips.push(warning('outage', label, detail))
-    } else {
+    } else if (databaseFailure === 'unset') {
       const label = 'Working offline — tasks live in a local file on this Mac'
       chips.push({ key: 'offline', tone: 'info', label, detail })
+    } else {
+      const label = 'The team’s database can’t be used — tasks live in a local file on this Mac'
+      chips.push(warning('unfit', label, detail))
     }
   }
   if (status.tasks === 'unavailable') {
@@ -49,7 +53,7 @@ function sourceChips({ status, errors }: Pick<TeamState, 'status' | 'errors'>) {
   return chips
 }
 
-export function SourceChips({ team }: { team: Pick<TeamState, 'status' | 'errors'> }) {
+export function SourceChips({ team }: { team: TeamHealth }) {
   const { openHelp, onNavigate } = useTeamScreen()
   const [hidden, setHidden] = useState<readonly string[]>([])
   const [open, setOpen] = useState('')

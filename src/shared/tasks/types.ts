@@ -1,3 +1,5 @@
+import type { DatabaseFailure } from './database-failure.ts'
+
 export const TASK_STATUSES = [
   'open',
   'inbox',
@@ -121,7 +123,13 @@ export type TaskBackend = 'supabase' | 'local'
  * answered, and says why the shared one didn't.
  */
 export type TaskBackendResult<Payload extends object, Empty extends object = object> =
-  | ({ ok: true; backend: TaskBackend; fallbackReason?: string } & Payload)
+  | ({
+      ok: true
+      backend: TaskBackend
+      fallbackReason?: string
+      /** The kind of that reason. */
+      failure?: DatabaseFailure
+    } & Payload)
   | ({
       ok: false
       backend: TaskBackend | 'unavailable'

@@ -12,6 +12,8 @@ export interface TeamChatMessage {
   created_at: string
   /** Only this machine holds it, until the team's database can be reached. */
   pendingSync?: true
+  /** Why that database won't have it. */
+  refusal?: string
 }
 
 export interface TeamChatInput {

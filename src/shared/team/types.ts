@@ -1,4 +1,5 @@
 import type { BoardroomFeedRow } from '../boardroom/types.ts'
+import type { DatabaseFailure } from '../tasks/database-failure.ts'
 import type { TaskBackend } from '../tasks/types.ts'
 import type { SessionMeta } from '../terminals/types.ts'
 import type { LaneCounts } from './lanes.ts'
@@ -47,6 +48,8 @@ export interface TeamState {
     Record<'agents' | 'boardroom', 'ok' | 'unavailable'>
   /** Why a source is missing, or why the local store stands in; null when all is well. */
   errors: Record<TeamSource, string | null>
+  /** Why the local store stands in, by kind. */
+  databaseFailure?: DatabaseFailure
   summary: {
     activeAgents: number
     humans: number

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
-import { isOutage } from '../../../shared/tasks/outage.ts'
-import { TEAM_ROOM_ID } from '../../../shared/team/chat.ts'
+import { TEAM_ROOM_ID, type TeamChatMessage } from '../../../shared/team/chat.ts'
 import { errorMessage } from '../../../shared/values.ts'
 import { kelvoOS } from '../../bridge.ts'
 import { pageState } from '../../page-state.ts'
+import { Button } from '../../widgets/Button.tsx'
 import { EmptyState } from '../../widgets/EmptyState.tsx'
 import { Note } from '../../widgets/Note.tsx'
 import { useStickToEnd } from '../../widgets/stick-to-end.ts'
@@ -91,14 +91,24 @@ export function TeamChatRoom({ active }: { active: boolean }) {
     setIsPosting(false)
   }
 
+  async function takeBack({ id, body }: TeamChatMessage, toEdit = false): Promise<void> {
+    if (toEdit) {
+      draft.set([body, draft.text()].filter(Boolean).join('\n\n'))
+      field.current?.focus()
+    }
+    await kelvoOS.chatTeamForget(id)
+    await refresh()
+  }
+
   const messages = value?.messages ?? []
   const problem = postError || error?.message
-  const isOut = isOutage(value?.fallbackReason)
+  const isOut = value?.ok && value.failure === 'outage'
+  const isUnset = value?.ok && value.failure === 'unset'
   return (
     <section className={styles.team} aria-label="Team">
       <header>
         <h2>Team</h2>
-        {isLive && !isOut && (
+        {isLive && value?.backend !== 'local' && (
           <span className={styles.live} title="Realtime connected: messages push instantly">
             live
           </span>
@@ -112,8 +122,10 @@ export function TeamChatRoom({ active }: { active: boolean }) {
       )}
       {value?.backend === 'local' && !isOut && (
         <Note>
-          Messages are staying on this machine. Connect the shared Supabase store (the task store
-          creds) and the whole team sees one room.
+          Messages are staying on this machine.{' '}
+          {isUnset
+            ? 'Connect the shared Supabase store (the task store creds) and the whole team sees one room.'
+            : `The team’s database can’t take them (${value.fallbackReason}).`}
         </Note>
       )}
       {problem && <Note tone="bad">{problem}</Note>}
@@ -139,6 +151,15 @@ export function TeamChatRoom({ active }: { active: boolean }) {
                 <OnlyHereMark of={message} />
               </header>
               <p>{message.body}</p>
+              {message.refusal && (
+                <footer>
+                  <p>The team’s database refuses this message: {message.refusal}</p>
+                  <Button onClick={() => void takeBack(message, true)}>Edit</Button>
+                  <Button look="quiet" onClick={() => void takeBack(message)}>
+                    Remove
+                  </Button>
+                </footer>
+              )}
             </article>
           ))}
         </div>

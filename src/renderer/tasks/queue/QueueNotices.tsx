@@ -1,21 +1,20 @@
-import { isOutage } from '../../../shared/tasks/outage.ts'
 import { DamagedNote } from '../../widgets/DamagedNote.tsx'
 import { Note } from '../../widgets/Note.tsx'
 import type { TaskQueue } from '../store/use-task-store.ts'
 import styles from './QueueBars.module.css'
 
-type Health = Pick<TaskQueue, 'ok' | 'status' | 'fallbackReason' | 'damagedFile' | 'mutationError'>
+type Health = Pick<
+  TaskQueue,
+  'ok' | 'status' | 'fallbackReason' | 'failure' | 'damagedFile' | 'mutationError'
+>
 
 /** What is said of a task that only the team's database holds, while that doesn't answer. */
 const UNREACHED =
   /local-tasks: task not found in tenant: \S+|Could not update task: current revision is unavailable/
 
 /** The team has a database, and it doesn't answer. Its tasks are out of sight then. */
-export function isTeamOutOfReach({
-  status,
-  fallbackReason,
-}: Pick<Health, 'status' | 'fallbackReason'>): boolean {
-  return status === 'local' && isOutage(fallbackReason)
+export function isTeamOutOfReach({ status, failure }: Pick<Health, 'status' | 'failure'>): boolean {
+  return status === 'local' && failure === 'outage'
 }
 
 export function QueueNotices({ queue }: { queue: Health }) {
@@ -44,8 +43,10 @@ export function QueueNotices({ queue }: { queue: Health }) {
       )}
       {status === 'local' && !isTeamOutOfReach(queue) && (
         <p className={styles.note}>
-          Using the durable local task queue on this Mac. No team database is set up, so tasks stay
-          here.
+          Using the durable local task queue on this Mac.{' '}
+          {queue.failure === 'unset'
+            ? 'No team database is set up, so tasks stay here.'
+            : `The team’s database can’t take tasks (${fallbackReason}), so they stay here.`}
         </p>
       )}
       {isTeamOutOfReach(queue) && (

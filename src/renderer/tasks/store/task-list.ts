@@ -1,5 +1,6 @@
 import { dequal } from 'dequal'
 import { changedTags } from '../../../shared/tasks/contract.ts'
+import type { DatabaseFailure } from '../../../shared/tasks/database-failure.ts'
 import type { TaskTagChanges } from '../../../shared/tasks/recurrence.ts'
 import type { TaskBackendResult, TaskRecord, TeamMember } from '../../../shared/tasks/types.ts'
 import type { TaskChangeOutcome } from '../../workbench/task-changes.ts'
@@ -14,6 +15,8 @@ export interface TaskListState {
   teamStatus: string
   /** Why the team's store didn't answer; null when it did. */
   fallbackReason: string | null
+  /** The kind of that reason. */
+  failure: DatabaseFailure | null
   /** Where a damaged task file was set aside. */
   damagedFile: string | null
   loadedOnce: boolean
@@ -38,6 +41,7 @@ export const NOTHING_LOADED: TaskListState = {
   status: 'loading',
   teamStatus: 'loading',
   fallbackReason: null,
+  failure: null,
   damagedFile: null,
   loadedOnce: false,
   lastTaskRefreshAt: null,
@@ -80,6 +84,7 @@ export function loadAnswered(
     status: statusOf(tasks),
     teamStatus: statusOf(team),
     fallbackReason: tasks.fallbackReason ?? null,
+    failure: (tasks.ok && tasks.failure) || null,
     damagedFile: tasks.damagedFile ?? state.damagedFile,
     tasks: tasks.ok ? withLocalRows(state, tasks.tasks) : state.tasks,
     team: team.ok && !dequal(team.members, state.team) ? team.members : state.team,

@@ -1,5 +1,4 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { isOutage } from '../../../shared/tasks/outage.ts'
 import { isClosed } from '../../../shared/tasks/types.ts'
 import { kelvoOS } from '../../bridge.ts'
 import { useStore } from '../../workbench/store.ts'
@@ -41,7 +40,7 @@ export function useTaskStore(announce: Say, enabled = true) {
 
   const current = useStore(state, ({ loadSequence, inFlight, ...shown }) => shown)
   const { tasks, status, teamStatus, lastTaskRefreshAt } = current
-  const isOut = status === 'local' && isOutage(current.fallbackReason)
+  const isOut = status === 'local' && current.failure === 'outage'
   // biome-ignore lint/correctness/useExhaustiveDependencies: each answer is followed by another look.
   useEffect(() => {
     if (!enabled || !isOut) return
