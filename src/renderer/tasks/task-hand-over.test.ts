@@ -8,6 +8,7 @@ vi.mock('../page-state.ts', () => ({ pageState: {} }))
 it.each([
   ['site', '/business/core', '/business/site'],
   [' site ', '/business/core', '/business/site'],
+  ['Büro', '/business/core', '/business/Büro'],
   ['a/b', '/business/core', '/business/core'],
   ['..', '/business/core', '/business/core'],
   [null, '/business/core', '/business/core'],
@@ -15,7 +16,7 @@ it.each([
   // A label, or a folder that isn't connected.
   ['site-2', '/business/core', '/business/core'],
 ])('works on project %s in %s at %s', (project, core, folder) => {
-  const roots = [{ path: '/business/site', enabled: true }]
+  const roots = ['site', 'Büro'].map((name) => ({ path: `/business/${name}`, enabled: true }))
   expect(taskFolder({ project }, core, roots)).toBe(folder)
 })
 

@@ -16,7 +16,7 @@ export function taskFolder(
 ): string {
   const parent = coreRoot.slice(0, Math.max(0, coreRoot.lastIndexOf('/')))
   const name = project?.trim() ?? ''
-  const isFolderName = /^[A-Za-z0-9._-]+$/.test(name) && !/^\.+$/.test(name)
+  const isFolderName = /^[\p{L}\p{M}\p{N}._-]+$/u.test(name) && !/^\.+$/.test(name)
   const folder = `${parent}/${name}`
   const isApproved = roots.some(
     ({ path, enabled }) => enabled && `${folder}/`.startsWith(`${path}/`),

@@ -6,6 +6,8 @@ test.each([
   ['open https://example.com/a?b=1. Then ~/notes', ['https://example.com/a?b=1', '~/notes']],
   ['"file:///tmp/a b" ../up ./here', ['file:///tmp/a', '../up', './here']],
   ['src/ package.json 3.14 and/or', ['and/or']],
+  ['in Übersicht/Größen.md:3, U\u0308ben/a.md', ['Übersicht/Größen.md:3', 'U\u0308ben/a.md']],
+  ['已更新src/app.ts文件', ['src/app.ts']],
   [`${'x'.repeat(20_000)}`, []],
   [`/${')'.repeat(100_000)}x`, [`/${')'.repeat(100_000)}x`]],
 ])('%.40s', (line, texts) => {

@@ -1,3 +1,5 @@
+import { SPACED_LETTERS } from '../../shared/spaced-letters.ts'
+
 interface TerminalLink {
   text: string
   start: number
@@ -6,16 +8,17 @@ interface TerminalLink {
 }
 
 // A path starts where a word starts: `package.json` is a name, not the path `.json`.
-const PATH_START = '(?<![\\w.@+-])'
+const IN_NAME = `${SPACED_LETTERS}\\d_.@+-`
+const PATH_START = `(?<![${IN_NAME}])`
 const NO_QUOTES = '[^\\s<>"\'`]+'
 const TERMINAL_LINK_PATTERN = new RegExp(
   [
     `https?://${NO_QUOTES}`,
     `file://${NO_QUOTES}`,
     `${PATH_START}(?:~|\\.\\.?|/)${NO_QUOTES}`,
-    `${PATH_START}(?:[A-Za-z0-9_.@+-]+/)+[A-Za-z0-9_.@+/:-]+`,
+    `${PATH_START}(?:[${IN_NAME}]+/)+[${IN_NAME}/:]+`,
   ].join('|'),
-  'g',
+  'gu',
 )
 
 function trimLinkCandidate(text: string, start: number): TerminalLink | null {

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { temporaryFolder, writeFiles } from '../../application/test-folder.ts'
 import { deleteAutomation, listAutomations, saveAutomation } from '../local-automations.ts'
 import { importAutomations } from './import-automations.ts'
+import { friendlyName } from './names.ts'
 
 async function importFrom(files: Record<string, string>, prepare?: (root: string) => void) {
   const root = temporaryFolder(files)
@@ -301,4 +302,8 @@ test('what could not be saved is no success', async () => {
     error: expect.stringContaining('ENOTDIR'),
     imported: 0,
   })
+})
+
+test('a job that is called by its command takes the whole name of the script', () => {
+  expect(friendlyName('bash scripts/büro-post.sh', '')).toBe('Büro Post')
 })

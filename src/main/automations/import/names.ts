@@ -1,7 +1,9 @@
+import { capitalizeWords } from '../../../shared/capitalize-words.ts'
 import { redact } from '../../application/redact.ts'
 
 /** Tried once a word: a cell may be a single word of megabytes. */
-const SCRIPT_FILE = /(?<![\w.-])([\w.-]+)\.(?:js|cjs|mjs|sh|py|ts)(?!\w)/
+const SCRIPT_FILE =
+  /(?<![\p{L}\p{M}\p{N}_.-])([\p{L}\p{M}\p{N}_.-]+)\.(?:js|cjs|mjs|sh|py|ts)(?!\w)/u
 const CRON_START = /^[\d*,/-]+\s+[\d*,/-]+(?:\s+\S+){3}/
 const COMMAND_WORD = /\b(?:node|bash|sh|python3?|cd|npm|pnpm|yarn|cron|crontab)\b/
 const COMMAND_SIGN = /&&|\|\||[`$<>]|(?:^|\W)scripts\/|\/[\w.-]+\/[\w.-]/
@@ -24,10 +26,7 @@ export function friendlyName(name: string, purpose: string): string {
 }
 
 function titleizeBase(text: string): string {
-  return text
-    .replace(/[._\s-]+/g, ' ')
-    .trim()
-    .replace(/(?<=^| )./g, (first) => first.toUpperCase())
+  return capitalizeWords(text.replace(/[._\s-]+/g, ' ').trim())
 }
 
 /** Commands hold secrets where their authors found it handy, and definitions are plain files. */
