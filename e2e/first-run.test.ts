@@ -149,4 +149,11 @@ test('a setup run that fails half-way is taken over by hand; one that stays sile
   await page.getByText("your workspace hasn't reported back").waitFor()
   await press(page, 'Enter Orrelin OS')
   await page.locator('.agent-grid-viewport').waitFor()
+
+  agents.uninstall('claude')
+  await page.evaluate(() => window.kelvoOS.setOnboardingState({ completed: false, step: 3 }))
+  await page.reload()
+  await page.getByText("I couldn't launch Claude Code from here.").waitFor()
+  await press(page, 'Enter Orrelin OS')
+  await page.locator('.agent-grid-viewport').waitFor()
 })

@@ -125,6 +125,7 @@ function ByHand({ prompt, problem }: Extract<SetupRunState, { kind: 'by-hand' }>
         />
         <Spinner label="Watching your workspace for the connection event…" />
       </Buttons>
+      <EnterAnyway />
     </>
   )
 }
@@ -148,6 +149,22 @@ function FolderGone() {
         </Button>
       </Buttons>
       <FolderError />
+      <EnterAnyway />
+    </>
+  )
+}
+
+/** Whoever can't start an agent yet needs no agent to go on. */
+function EnterAnyway() {
+  const { finish } = useWizard()
+  return (
+    <>
+      <p className={styles.aside}>
+        This can wait: "Replay onboarding" in Settings brings you back to it.
+      </p>
+      <Buttons>
+        <NextButton onClick={() => finish()}>Enter Orrelin OS</NextButton>
+      </Buttons>
     </>
   )
 }
