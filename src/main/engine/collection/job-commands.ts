@@ -40,6 +40,11 @@ export function commandFit(job: JobCommand, run: JobCommand): number {
   return POSSIBLE + shared + (isAllOfJob && isAllOfRun ? 0.5 : 0)
 }
 
+/** Whether both say what the script is to do, and the same. */
+export function startsAlike(job: JobCommand, run: JobCommand): boolean {
+  return run.args.length > 0 && commandFit(job, run) > POSSIBLE + run.args.length
+}
+
 /** One may be written from further up. */
 function isSamePath(a: string[], b: string[]): boolean {
   const length = Math.min(a.length, b.length)

@@ -2,7 +2,7 @@ import { hyphenate, nameKey } from '../../../shared/hyphenate.ts'
 import type { ScheduleItem } from '../../../shared/operations/types.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { slugsOverlap } from '../core/slugs.ts'
-import { commandFit, commandsIn, DOUBTFUL, type JobCommand } from './job-commands.ts'
+import { commandFit, commandsIn, DOUBTFUL, type JobCommand, startsAlike } from './job-commands.ts'
 
 /** What the run feed calls a job and its command, as slugs and as written. */
 export interface RunNames {
@@ -63,10 +63,18 @@ export function createOwnerFinder(
 
   return (run, mayResemble) => {
     const names = namesOf(run, prefixes)
+    const [command] = commandsIn(run.command)
     const named = find(names, ({ whole }) => byName.get(whole))
+    // A label may tell the script alone, which several jobs share.
+    if (command && names.every(({ whole }) => whole === command.name)) {
+      const started = jobs.filter(({ commands }) =>
+        commands.some((own) => startsAlike(own, command)),
+      )
+      const isOthers = !started.some((job) => named.includes(job))
+      if (started.length > 0 && isOthers) return ownersOf(started, true)
+    }
     if (named.length === 1) return ownersOf(named, true)
 
-    const [command] = commandsIn(run.command)
     const fitOf = ({ commands }: Job) =>
       command ? Math.max(0, ...commands.map((own) => commandFit(own, command))) : 0
     const bestOf = (candidates: Job[]) => {
