@@ -9,6 +9,7 @@ import { buildAgentGraph } from '../src/main/constellation/folder-graph/model.ts
 import { renderGraphFromModel } from '../src/main/constellation/folder-graph/page.ts'
 import { fillPage } from '../src/main/engine/graph/fill-page.ts'
 import type { CoreGraph } from '../src/main/engine/graph/model.ts'
+import type { ActivityRow } from '../src/shared/constellation/document-types.ts'
 import { frameAddress } from '../src/shared/constellation/document-url.ts'
 import { type ControlMessage, controlMessage } from '../src/shared/constellation/messages.ts'
 
@@ -34,9 +35,13 @@ beforeAll(async () => {
   await page.route('**/*', (route) => {
     const url = route.request().url()
     if (url === 'https://shell.localhost/') {
-      const body = `<iframe sandbox="allow-scripts" style="width:1200px;height:700px"></iframe>
+      const body = `<iframe sandbox="allow-scripts" style="width:1200px;height:300px"></iframe>
         <script>messages = []
-        onmessage = ({ data }) => data.type === 'placeChanged' || messages.push(data)</script>`
+        place = ''
+        onmessage = ({ data }) => {
+          if (data.type === 'placeChanged') place = data.place
+          else messages.push(data)
+        }</script>`
       return route.fulfill({ contentType: 'text/html', body })
     }
     const { status, headers, body } = documents.respond(
@@ -47,14 +52,16 @@ beforeAll(async () => {
 })
 afterAll(() => browser?.close())
 
-async function show(render: (renderer: string) => string): Promise<Frame> {
+/** The operator is in the graph where `place` says. */
+async function show(render: (renderer: string) => string, place?: string): Promise<Frame> {
   const folder = temporaryFolder({ 'renderer.js': RENDERER })
   const url = documents.constellationDocumentUrl('test', render(join(folder, 'renderer.js')))
   await page.goto('https://shell.localhost/')
-  const loaded = page.waitForEvent('framenavigated', (frame) => frame.url() === frameAddress(url))
+  const address = frameAddress(url, place)
+  const loaded = page.waitForEvent('framenavigated', (frame) => frame.url() === address)
   await page.evaluate((address) => {
     document.querySelector('iframe')!.src = address
-  }, frameAddress(url))
+  }, address)
   const frame = await loaded
   await frame.waitForFunction(() => 'clickNode' in globalThis)
   return frame
@@ -77,18 +84,47 @@ async function control(message: ControlMessage): Promise<void> {
   )
 }
 
+const showFolder = (folder: string, place?: string) =>
+  show(
+    (renderer) =>
+      renderGraphFromModel(
+        { page: join(BUILT, 'folder-page.html'), renderer },
+        buildAgentGraph(folder),
+      ),
+    place,
+  )
+
+/** With the meta data that every graph of the Core has. */
+const coreGraph = (nodes: CoreGraph['nodes'], activity: ActivityRow[] = []): CoreGraph => ({
+  nodes,
+  links: [],
+  meta: {
+    generatedAtMs: 1,
+    health: { score: 'healthy', stale: 0 },
+    priorities: [],
+    systemLayout: [],
+    legend: [{ fn: 'Clients', agent: 'bucket', color: '#ffffff', count: 3 }],
+    activity,
+  },
+})
+
+const showCore = (graph: CoreGraph, place?: string) =>
+  show(
+    (renderer) =>
+      joinToApp(
+        fillPage({ page: join(BUILT, 'engine', 'core-page.html'), renderer }, graph),
+        join(BUILT, 'engine'),
+      ),
+    place,
+  )
+
 test('a folder opens what it holds and lists the rest', async () => {
   const names = Array.from({ length: 12 }, (_, index) => `video ${index + 10}.mp4`)
   const hostile = 'news <\u2028script>$& "x".md'
   const folder = temporaryFolder(
     Object.fromEntries([...names, hostile, 'brand/a.md'].map((name) => [name, ''])),
   )
-  const frame = await show((renderer) =>
-    renderGraphFromModel(
-      { page: join(BUILT, 'folder-page.html'), renderer },
-      buildAgentGraph(folder),
-    ),
-  )
+  const frame = await showFolder(folder)
   const click = (id: string) => frame.evaluate((node) => clickNode(node), id)
 
   await click('sat:lumo:0')
@@ -131,8 +167,8 @@ test('a folder opens what it holds and lists the rest', async () => {
 
 test("the Core's page joins the app once for each key and click", async () => {
   const node = { id: 'root', type: 'root', label: 'Mind', color: '#ffffff' } as const
-  const graph: CoreGraph = {
-    nodes: [
+  const graph = coreGraph(
+    [
       {
         ...node,
         files: ['agents/registry.json'],
@@ -140,29 +176,16 @@ test("the Core's page joins the app once for each key and click", async () => {
         notifications: ['read reports/weekly-2024.md', 'logs in runs.jsonl', 'nothing'],
       },
     ],
-    links: [],
-    meta: {
-      generatedAtMs: 1,
-      health: { score: 'healthy', stale: 0 },
-      priorities: [],
-      systemLayout: [],
-      legend: [{ fn: 'Clients', agent: 'bucket', color: '#ffffff', count: 3 }],
-      activity: [
-        {
-          when: new Date(Date.now() - 5_400_000).toISOString(),
-          repo: 'shop',
-          host: 'mac',
-          subject: '</script><b>bold</b>',
-        },
-      ],
-    },
-  }
-  const frame = await show((renderer) =>
-    joinToApp(
-      fillPage({ page: join(BUILT, 'engine', 'core-page.html'), renderer }, graph),
-      join(BUILT, 'engine'),
-    ),
+    [
+      {
+        when: new Date(Date.now() - 5_400_000).toISOString(),
+        repo: 'shop',
+        host: 'mac',
+        subject: '</script><b>bold</b>',
+      },
+    ],
   )
+  const frame = await showCore(graph)
   const panels = frame.locator('.panel:is(.khronos, .legend)')
   expect(await panels.filter({ visible: true }).count()).toBe(0)
   await control({ type: 'setChrome', target: 'activity', visible: true })
@@ -206,4 +229,44 @@ test("the Core's page joins the app once for each key and click", async () => {
   await control({ type: 'setChrome', target: 'branches', visible: false })
   await frame.locator('.legend').waitFor({ state: 'hidden' })
   expect(await frame.locator('.khronos').isVisible()).toBe(true)
+})
+
+const VIDEOS = Array.from({ length: 7 }, (_, index) => `video ${index + 10}.mp4`)
+
+test.each([
+  {
+    graph: 'folder',
+    panel: '#insp',
+    nodes: ['agent:lumo', 'agent:wescot'],
+    open: (videos: string[], place?: string) => {
+      const names = [...videos, ...VIDEOS.map((_, index) => `news ${index}.md`)]
+      return showFolder(temporaryFolder(Object.fromEntries(names.map((name) => [name, '']))), place)
+    },
+  },
+  {
+    graph: 'Core',
+    panel: '#info',
+    nodes: ['videos', 'news'],
+    open: (files: string[], place?: string) => {
+      const node = { type: 'bucket', label: 'Files', color: '#ffffff', files: VIDEOS } as const
+      const videos = { ...node, id: 'videos', workflows: files }
+      return showCore(coreGraph([videos, { ...node, id: 'news' }]), place)
+    },
+  },
+])('$graph graph: the inspector stays where it is read when a file appears above', async (kind) => {
+  const [read, other] = kind.nodes as [string, string]
+  const panelOf = (frame: Frame) => frame.locator(kind.panel)
+  const readRow = (frame: Frame) => panelOf(frame).getByRole('button', { name: 'video 11' }).first()
+
+  const before = await kind.open(VIDEOS)
+  await before.evaluate((id) => clickNode(id), read)
+  await readRow(before).evaluate((row) => row.scrollIntoView())
+  await page.waitForFunction('place.includes("scrolled")')
+  const { y } = (await readRow(before).boundingBox())!
+  const place = (await page.evaluate('place')) as string
+
+  const after = await kind.open(['a video.mp4', ...VIDEOS], place)
+  expect((await readRow(after).boundingBox())!.y).toBeCloseTo(y, 0)
+  await after.evaluate((id) => clickNode(id), other)
+  expect(await panelOf(after).evaluate((panel) => panel.scrollTop)).toBe(0)
 })

@@ -10,9 +10,18 @@ interface Place {
   camera?: unknown
   /** The node that a panel tells of. */
   nodeId?: string
+  /** Missing while that panel is at its top. */
+  reading?: Reading
+}
+
+/** How far a panel is scrolled, and the row at its upper edge: others may come and go above it. */
+export interface Reading {
+  scrolled: number
+  row: { text: string; distance: number }
 }
 
 let place = readPlace()
+export const firstReading = place.reading
 
 /** The page hands it on in the address, so that the first frame is right already. */
 function readPlace(): Place {

@@ -3,6 +3,7 @@ import { element } from '../elements.ts'
 import { post, sendShortcuts } from '../frame.ts'
 import { mountGraph } from '../graph.ts'
 import { firstNode, keepPlace } from '../place.ts'
+import { keepReading } from '../reading.ts'
 import { ageOf } from './age.ts'
 import { describeNode } from './node-details.ts'
 
@@ -19,6 +20,7 @@ mountGraph({ mode, onNodeClick: selectNode, onBackgroundClick: hideNode })
 globalThis.__KELVO_GRAPH__?.setMode(mode)
 const shownBefore = firstNode<CoreNode>()
 if (shownBefore) showNode(shownBefore)
+keepReading(info)
 
 function selectNode(node: CoreNode): void {
   post({ type: 'nodeSelected', nodeId: node.id, label: node.label, nodePath: '' })
@@ -30,7 +32,7 @@ function showNode(node: CoreNode): void {
   info.scrollTop = 0
   info.classList.add('open')
   info.inert = false
-  keepPlace({ nodeId: node.id })
+  keepPlace({ nodeId: node.id, reading: undefined })
 }
 
 /** Answers false when there was nothing to hide. */

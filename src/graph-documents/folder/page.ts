@@ -4,6 +4,7 @@ import { button, element } from '../elements.ts'
 import { post, sendShortcuts } from '../frame.ts'
 import { mountGraph } from '../graph.ts'
 import { firstNode, keepPlace } from '../place.ts'
+import { keepReading } from '../reading.ts'
 
 const inspector = document.getElementById('insp')!
 
@@ -11,6 +12,7 @@ if (globalThis.KelvoGraph) sendShortcuts(hideInspector)
 mountGraph({ mode: 'amplified', onNodeClick: openNode, onBackgroundClick: hideInspector })
 const shownBefore = firstNode<ShownFolderNode>()
 if (shownBefore?.index) showInspector(shownBefore)
+keepReading(inspector)
 
 /** A node with contents shows them here; files and folders open in the page around the graph. */
 function openNode(node: ShownFolderNode): void {
@@ -52,7 +54,7 @@ function showInspector(node: ShownFolderNode): void {
   )
   inspector.hidden = false
   inspector.scrollTop = 0
-  keepPlace({ nodeId: node.id })
+  keepPlace({ nodeId: node.id, reading: undefined })
 }
 
 function renderGroup({ label, count, items }: ShownGroup): HTMLElement[] {
