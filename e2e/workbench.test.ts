@@ -212,7 +212,7 @@ test('a note waits where it was left until it is saved', async () => {
   await note.waitFor({ state: 'detached' })
   await askToReload(page, 'Reload')
   await page.locator('[data-dock="top"]').waitFor()
-  await page.keyboard.press('Control+Shift+N')
+  await openView(page, 'note')
   await note.waitFor()
   await page.keyboard.type(' and glaze')
   await page.keyboard.press('Control+Enter')

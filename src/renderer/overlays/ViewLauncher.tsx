@@ -16,6 +16,9 @@ interface Command {
   keys: string
 }
 
+/** They open over whatever view there is. */
+const NOTES: Command = { id: 'take-note', label: 'Notes', icon: 'notes', keys: '⌘⇧N' }
+
 /** Brackets are signs that some keyboards have no key for: who uses one finds these here. */
 const BRACKET_COMMANDS: readonly Command[] = [
   { id: 'previous-terminal', label: 'Previous terminal', icon: 'terminal', keys: '⌘[' },
@@ -40,6 +43,8 @@ export function ViewLauncher(props: ViewLauncherProps) {
   const print = usePrintedKeys()
   const [query, setQuery] = useState('')
   const keyless = BRACKET_COMMANDS.filter(({ keys }) => !print(keys))
+  const commandKeys = ({ keys }: Command) =>
+    print(keys) ? <kbd>{print(keys)}</kbd> : <small>command</small>
   const viewDetails = (id: ViewId) => (
     <>
       <small>{id === activeView ? 'active' : openTabs.includes(id) ? 'open' : 'new tab'}</small>
@@ -57,7 +62,7 @@ export function ViewLauncher(props: ViewLauncherProps) {
         placeholder="Search views"
         query={query}
         onQuery={setQuery}
-        items={filterViews<View | Command>([...items, ...keyless], query)}
+        items={filterViews<View | Command>([...items, NOTES, ...keyless], query)}
         keyOf={({ id }) => id}
         onChoose={(item) => ('keys' in item ? onRun(item.id) : onOpen(item.id))}
         empty="No matching view."
@@ -66,7 +71,7 @@ export function ViewLauncher(props: ViewLauncherProps) {
           <>
             <ShellIcon name={item.icon} />
             <span>{item.label}</span>
-            {'keys' in item ? <small>command</small> : viewDetails(item.id)}
+            {'keys' in item ? commandKeys(item) : viewDetails(item.id)}
           </>
         )}
       </Chooser>
