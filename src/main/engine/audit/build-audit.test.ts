@@ -85,12 +85,14 @@ test('asks of a job only what its kind can have', () => {
   ])
   const log = join(frame.coreRoot, 'logs/a.log')
   const lastRun: RunEvent = { ts: '', tMs: NOW, label: 'A', rc: 2, log }
-  expect(audit(frame, item('A', LINKED, { lastRun })).issues[0]).toMatchObject({
-    severity: 'critical',
-    message: 'Last run exited 2.',
-    actionPath: log,
-    missingPath: null,
-  })
+  expect(audit(frame, item('A', LINKED, { lastRun })).issues).toMatchObject([
+    {
+      severity: 'critical',
+      message: 'Last run exited 2.',
+      actionPath: log,
+      missingPath: null,
+    },
+  ])
 })
 
 test('whoever names a script or a command is not told to do so', () => {

@@ -47,6 +47,7 @@ export function auditAutomation(
   const hasFile = (kind: string) => record?.relatedFiles.some((file) => file.kind === kind) ?? false
   const name = slugOf(item.name)
   const exitCode = failedExitCode(item)
+  const lastLog = item.lastRun?.log ?? null
 
   add(
     lacksFireTime(item),
@@ -77,7 +78,9 @@ export function auditAutomation(
     'dependency index',
   )
   add(
-    !hasFile('log') && !logSlugs.some((slug) => slugsOverlap(slug, name)),
+    !hasFile('log') &&
+      !logSlugs.some((slug) => slugsOverlap(slug, name)) &&
+      !(lastLog && existsSync(lastLog)),
     'info',
     'log-not-linked',
     'No related log found by filename match.',
@@ -89,7 +92,7 @@ export function auditAutomation(
     'last-run-failed',
     `Last run exited ${exitCode}.`,
     'kelvo run event',
-    item.lastRun?.log ?? null,
+    lastLog,
   )
   return findings
 }
