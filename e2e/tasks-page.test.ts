@@ -115,3 +115,14 @@ test('a long list fills its place as soon as it shows', async () => {
     )
     .toBeGreaterThanOrEqual(0)
 })
+
+test('beside the file drawer, buttons that only the pointer brings up take no line', async () => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.getByRole('button', { name: 'Open file drawer' }).click()
+  const row = page.locator('[data-task-row]').first()
+  const topOf = async (label: RegExp) => (await row.getByLabel(label).boundingBox())!.y
+  await expect
+    .poll(async () => (await topOf(/^Open details/)) - (await topOf(/^Owner for/)))
+    .toBe(0)
+  expect(await topOf(/^Owner for/)).toBeGreaterThan(await topOf(/^Priority/))
+})
