@@ -5,12 +5,17 @@ const COUNTED = ['held', 'denied', 'error', 'skipped', 'ok', 'completed'] as con
 /** Of the runs that are shown: whoever reads of an alarm finds the run that raised it. */
 export function summarizeRunnerRuns(runs: readonly RunnerRun[]): RunCounts {
   const counts = { ...EMPTY_RUN_COUNTS }
-  for (const { status, resumedFrom, executed } of runs) {
+  for (const run of runs) {
+    const { status, resumedFrom } = run
     counts.total += 1
     counts[COUNTED.find((word) => word === status) ?? 'other'] += 1
     if (status === 'completed' && resumedFrom) counts.approved += 1
-    const hadEffect = executed.some((action) => action.armed && action.executed)
-    if (hadEffect && !resumedFrom) counts.unauthorized += 1
+    if (isUnauthorized(run)) counts.unauthorized += 1
   }
   return counts
+}
+
+/** It had a real effect, and goes back to no approval. */
+export function isUnauthorized({ executed, resumedFrom }: RunnerRun): boolean {
+  return !resumedFrom && executed.some((action) => action.armed && action.executed)
 }

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { dequal } from 'dequal'
 import { compareText } from '../../shared/compare.ts'
 import type {
   ApprovalRecord,
@@ -8,24 +9,49 @@ import type {
 } from '../../shared/runner/types.ts'
 import { boundedCount, isRecord, record, text, textOrList } from '../../shared/values.ts'
 import { readFolder, readJsonRecord } from '../application/files.ts'
-import { readRecordsTail } from '../application/json-lines.ts'
+import { followLines } from '../application/follow-lines.ts'
+import { readRecordLine, readRecordsTail } from '../application/json-lines.ts'
 import { redact } from '../application/redact.ts'
 import { isOwnRecord, revisionOf } from './approval-id.ts'
+import { isUnauthorized } from './counts.ts'
 
 const DEFAULT_RUNS = 100
 const MOST_RUNS = 500
+/** A busy runner logs hundreds of runs in minutes, which must not end an alarm unseen. */
+const ALARM_MS = 7 * 86_400_000
 /** A run may log all that its agent wrote, and a page gets hundreds of runs. */
 const TEXT_LENGTH = 2000
 
-export const recordTasks = { readRuns, readApprovals }
+export const recordTasks = { readRuns: createRunReader(), readApprovals }
 
-/** The newest runs first. A line that holds no run is one without a status. */
-export function readRuns(file: string, limit: unknown): RunnerRun[] {
-  const count = boundedCount(limit, DEFAULT_RUNS, MOST_RUNS)
-  return readRecordsTail(file, count).map(readRun)
+/**
+ * The newest runs first, and behind them the unauthorized ones of the last days. A line that holds
+ * no run is one without a status.
+ */
+function createRunReader(): (file: string, limit: unknown) => RunnerRun[] {
+  const unauthorized: RunnerRun[] = []
+  const readOn = followLines({
+    startAnew() {
+      unauthorized.length = 0
+    },
+    take(line) {
+      if (!/"armed"\s*:\s*true/.test(line)) return
+      const run = readRun(readRecordLine(line))
+      if (isUnauthorized(run)) unauthorized.unshift(run)
+      if (unauthorized.length > MOST_RUNS) unauthorized.pop()
+    },
+  })
+  return (file, limit) => {
+    readOn(file)
+    const count = boundedCount(limit, DEFAULT_RUNS, MOST_RUNS)
+    const newest = readRecordsTail(file, count).map(readRun)
+    const isRecent = ({ ts }: RunnerRun) => Date.now() - Date.parse(ts) < ALARM_MS
+    const isListed = (run: RunnerRun) => newest.some((other) => dequal(other, run))
+    return [...newest, ...unauthorized.filter((run) => isRecent(run) && !isListed(run))]
+  }
 }
 
-export function readRun(row: Record<string, unknown>): RunnerRun {
+function readRun(row: Record<string, unknown>): RunnerRun {
   return {
     id: text(row.id),
     automation: text(row.automation),

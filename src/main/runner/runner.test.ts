@@ -67,11 +67,24 @@ describe('the runs', () => {
     [600, 500],
     [-5, 1],
   ])('are read up to a limit: %s gives %i', async (limit, count) => {
-    const breach = lines({ status: 'ok', executed: [{ armed: true, executed: true }] })
-    const log = `${breach}\n${'{"status":"ok"}\n'.repeat(501)}`
-    writeFiles(core, { '.orrelin/runs/runs.jsonl': log })
+    writeFiles(core, { '.orrelin/runs/runs.jsonl': '{"status":"ok"}\n'.repeat(501) })
     const { runs, counts } = await handlers['kelvo:getRunnerRuns'](page, limit)
-    expect([runs.length, counts.total, counts.unauthorized]).toEqual([count, count, 0])
+    expect([runs.length, counts.total]).toEqual([count, count])
+  })
+
+  it('end an alarm after days, however many follow it', async () => {
+    const executed = [{ armed: true, executed: true }]
+    const breach = (id: string, days: number) => ({
+      id,
+      ts: new Date(Date.now() - days * 86_400_000),
+      executed,
+    })
+    const log = `${lines(breach('old', 8), breach('new', 1))}\n${'{"status":"ok"}\n'.repeat(5)}`
+    writeFiles(core, { '.orrelin/runs/runs.jsonl': log })
+    for (const limit of [5, 6]) {
+      const { runs, counts } = await handlers['kelvo:getRunnerRuns'](page, limit)
+      expect([runs.length, runs.at(-1)?.id, counts.unauthorized]).toEqual([6, 'new', 1])
+    }
   })
 })
 
