@@ -22,7 +22,7 @@ test.each([
   const shell = shellWith(startUp)
   const env = { PATH: '/usr/bin:/bin' }
   const path = createShellPath(['-i'], { shell: () => shell, env, limitMs: isTold ? 8000 : 100 })
-  expect(await path.known()).toEqual(isTold ? ['/opt/node/bin', '/usr/bin', '/bin'] : [])
+  expect(await path.fresh()).toEqual(isTold ? ['/opt/node/bin', '/usr/bin', '/bin'] : [])
 })
 
 test('a shell with job control can stop no app that runs in the background', async () => {

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { captureProgram } from '../application/capture-program.ts'
 import { keepFor } from '../application/keep-for.ts'
 import { createOwnedChildren } from '../application/owned-children.ts'
@@ -17,25 +18,29 @@ const ANSWER = new RegExp(`${MARK}\\n(.*)\\n${MARK}`)
 const ASK = 'echo "$0" | "$@" -c "$0"'
 
 const LIMIT_MS = 8000
+/** Start-up files that hang must not hold up a reply for longer. */
+const PATIENCE_MS = 3000
+/** Start-up files for a terminal may start programs that stay, such as one that holds keys. */
+const TERMINAL_KEPT_MS = 30_000
 const OUTPUT_BYTES = 1_000_000
 
 const shells = createOwnedChildren()
 process.once('exit', shells.killAllNow)
 
 export interface ShellPath {
-  /** As the shell told it last. */
+  /** As the shell told it last. Soon there, or empty. */
   known(): Promise<string[]>
-  /** Asks again: an install may have changed the start-up files. */
+  /** Asked anew: an install may have changed the start-up files. */
   fresh(): Promise<string[]>
 }
 
 /** The search path of the operator's shell, started with these options. Empty when it doesn't tell. */
 export function createShellPath(
   options: readonly string[],
-  { shell = defaultShell, env = process.env, limitMs = LIMIT_MS } = {},
+  { shell = defaultShell, env = process.env, limitMs = LIMIT_MS, keptMs = 0 } = {},
 ): ShellPath {
   let latest: Promise<string[]> | undefined
-  const fresh = keepFor(0, async () => {
+  const fresh = keepFor(keptMs, async () => {
     const folders = await ask()
     latest = Promise.resolve(folders)
     return folders
@@ -43,7 +48,7 @@ export function createShellPath(
   return {
     fresh,
     known: () => {
-      latest ??= fresh()
+      latest ??= Promise.race([fresh(), wait(PATIENCE_MS, [], { ref: false })])
       return latest
     },
   }
@@ -77,4 +82,4 @@ export const loginPath = createShellPath(['-l'])
  * lines that the managers of Node add. Job control would stop an app that was started in the
  * background of a terminal, were the shell in its session; `captureProgram` gives it one of its own.
  */
-export const terminalPath = createShellPath(['-i', '-l'])
+export const terminalPath = createShellPath(['-i', '-l'], { keptMs: TERMINAL_KEPT_MS })
