@@ -1,4 +1,4 @@
-import { readFileSync, statSync } from 'node:fs'
+import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { startGoogleStandIn } from '../../../stand-ins/google.ts'
@@ -6,6 +6,7 @@ import { temporaryFolder } from '../application/test-folder.ts'
 import { googleAddress } from './addresses.ts'
 import { clientBlock } from './client-block.ts'
 import { connectGoogle } from './connect.ts'
+import { googleSetup } from './setup-command.ts'
 
 vi.mock('../workspaces/keychain.ts', () => ({ keychainEncryption: async () => null }))
 
@@ -17,6 +18,19 @@ it('sends tokens to the provider, or to a stand-in on this machine alone', () =>
   for (const address of ['http://127.0.0.1.example.com', 'http://10.0.0.1', 'file:///x', 'x']) {
     expect(() => googleAddress('token', address)).toThrow('must be an http address of this machine')
   }
+})
+
+it('says what stands between the operator and a connection', () => {
+  const folder = temporaryFolder()
+  vi.stubEnv('ORRELIN_CREDS_DIR', folder)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const file = join(folder, 'credentials.json')
+  const missing = () => googleSetup('/app').missingClient
+  expect(missing()).toEqual({ file, exists: false })
+  writeFileSync(file, '{"installed": {}}')
+  expect(missing()).toEqual({ file, exists: true })
+  writeFileSync(file, '{"installed": {"client_id": "id", "client_secret": "secret"}}')
+  expect(missing()).toBeUndefined()
 })
 
 it('renews a token once for all requests, and keeps the rest of its file', async () => {

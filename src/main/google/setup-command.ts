@@ -1,6 +1,8 @@
 import { join } from 'node:path'
+import type { GoogleSetup } from '../../shared/google.ts'
 import { shellQuote } from '../../shared/terminals/typed-text.ts'
 import { NODE_BIN } from '../application/processes.ts'
+import { missingClient } from './own-client.ts'
 
 /** They say where the mailbox is kept and whose it is: a terminal of the operator's has none of them. */
 const PLACES = [
@@ -10,6 +12,12 @@ const PLACES = [
   'ORRELIN_GMAIL_USER',
   'ORRELIN_GOOGLE_API',
 ]
+
+/** Read anew each time: the operator may have saved the client a moment ago. */
+export function googleSetup(appRoot: string): GoogleSetup {
+  const missing = missingClient()
+  return { setupCommand: googleSetupCommand(appRoot), ...(missing && { missingClient: missing }) }
+}
 
 /** Connects mail and calendar when it is run in a terminal of this machine, as it stands. */
 export function googleSetupCommand(

@@ -10,7 +10,7 @@ import { envelope, type HandlersOf } from '../application/handlers.ts'
 import { authState } from '../engine/mail/auth.ts'
 import { getThread, paths } from '../engine/mail/store.ts'
 import { listThreadsInTurns } from '../engine/mail/thread-list.ts'
-import { googleSetupCommand } from '../google/setup-command.ts'
+import { googleSetup } from '../google/setup-command.ts'
 import { createActionQueue } from './action-queue.ts'
 import { createAutoSync } from './auto-sync.ts'
 import { textBesideHtml } from './html-text.ts'
@@ -55,10 +55,12 @@ export function createMail(
   const handlers: HandlersOf<typeof mailChannels> = {
     'kelvo:mailStatus': () =>
       envelope(
-        () => {
-          const setupCommand = googleSetupCommand(app.startup.APP_ROOT)
-          return { ok: true, configured: false, ...mailState(), setupCommand }
-        },
+        () => ({
+          ok: true,
+          configured: false,
+          ...mailState(),
+          ...googleSetup(app.startup.APP_ROOT),
+        }),
         { configured: false },
       ),
 

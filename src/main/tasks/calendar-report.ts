@@ -1,3 +1,4 @@
+import type { GoogleSetup } from '../../shared/google.ts'
 import type { CalendarItem, TasksCalendarReport } from '../../shared/tasks/types.ts'
 import { errorMessage, record, text } from '../../shared/values.ts'
 import { type GoogleClient, GoogleError } from '../google/client.ts'
@@ -13,19 +14,19 @@ const NO_ACCESS = [400, 401, 403]
 /** The coming week of the operator's own calendar. Never fails: the report says what is missing. */
 export async function readCalendarReport(
   connect: () => Promise<GoogleClient>,
-  setupCommand: string,
+  setup: () => GoogleSetup,
   now = new Date(),
 ): Promise<TasksCalendarReport> {
   return {
     generatedAt: now.toISOString(),
     tasks: { available: false, status: 'disabled', items: [], lists: [] },
-    calendar: await readCalendar(connect, setupCommand, now),
+    calendar: await readCalendar(connect, setup, now),
   }
 }
 
 async function readCalendar(
   connect: () => Promise<GoogleClient>,
-  setupCommand: string,
+  setup: () => GoogleSetup,
   now: Date,
 ): Promise<TasksCalendarReport['calendar']> {
   let google: GoogleClient | undefined
@@ -36,7 +37,7 @@ async function readCalendar(
   } catch (error) {
     const failure = { available: false, status: 'error', error: errorMessage(error) } as const
     const hasAccess = google && !(error instanceof GoogleError && NO_ACCESS.includes(error.status))
-    return { ...failure, items: [], ...(!hasAccess && { setupCommand }) }
+    return { ...failure, items: [], ...(!hasAccess && setup()) }
   }
 }
 

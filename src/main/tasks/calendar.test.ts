@@ -99,7 +99,7 @@ it('reports the coming week without its tasks, or why it cannot', async () => {
     google.events.set(id, { id, status: 'confirmed', start, extendedProperties })
   }
   google.events.set('a', { id: 'a', status: 'confirmed', start: { date: '2026-03-05' } })
-  expect((await readCalendarReport(connect, 'setup')).calendar).toEqual({
+  expect((await readCalendarReport(connect, () => ({ setupCommand: 'setup' }))).calendar).toEqual({
     available: true,
     status: 'ok',
     items: [{ id: 'a', title: '(no title)', start: '2026-03-05', end: null, location: '' }],
@@ -108,7 +108,7 @@ it('reports the coming week without its tasks, or why it cannot', async () => {
 
 it('shows the command that gives access where that is what is missing', async () => {
   const ask = async (connecting: typeof connect) =>
-    (await readCalendarReport(connecting, 'setup')).calendar
+    (await readCalendarReport(connecting, () => ({ setupCommand: 'setup' }))).calendar
   const failure = { available: false, status: 'error', items: [] }
   const error = 'credentials.json missing'
   expect(await ask(() => Promise.reject(new Error(error)))).toEqual({

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { taskChannels } from '../../shared/channels/tasks.ts'
+import type { GoogleSetup } from '../../shared/google.ts'
 import {
   DEFAULT_TENANT,
   type TaskListFilter,
@@ -23,7 +24,7 @@ interface TaskServices extends Pick<TasksMirror, 'projectTasksToAllWorkspaces'> 
   followInCalendar: CalendarPush
   connectCalendar: () => Promise<GoogleClient>
   /** Gives access to the calendar. */
-  googleSetup: string
+  googleSetup: () => GoogleSetup
 }
 
 export function taskHandlers({

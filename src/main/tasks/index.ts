@@ -3,7 +3,7 @@ import type { App } from '../application/app.ts'
 import { siteConfig } from '../application/site-config.ts'
 import type { Database } from '../database/index.ts'
 import { connectGoogle, findGoogleFiles } from '../google/connect.ts'
-import { googleSetupCommand } from '../google/setup-command.ts'
+import { googleSetup } from '../google/setup-command.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { createTaskBackend } from './backend.ts'
 import { type CalendarPush, createCalendarPush } from './calendar-push.ts'
@@ -51,7 +51,7 @@ export function createTasks(
       projectTasksToAllWorkspaces: mirror.projectTasksToAllWorkspaces,
       followInCalendar,
       connectCalendar: () => connectGoogle('calendar', [CREDS_DIR, CORE_ROOT]),
-      googleSetup: googleSetupCommand(APP_ROOT),
+      googleSetup: () => googleSetup(APP_ROOT),
     }),
     /** For readings that judge for themselves which of the two answers. */
     stores: { shared, local },

@@ -69,6 +69,7 @@ function MailScreen({ hub }: { hub: MailHubState }) {
       <>
         <MailConnectGmailState
           command={status?.setupCommand ?? ''}
+          missingClient={status?.missingClient}
           checking={checking}
           onCheckAgain={async () => {
             setChecking(true)

@@ -1,8 +1,10 @@
 import { Mail } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
+import type { MissingGoogleClient } from '../../shared/google.ts'
 import { Button } from '../widgets/Button.tsx'
 import { CommandBlock } from '../widgets/CommandBlock.tsx'
 import { Spinner } from '../widgets/Spinner.tsx'
+import { GoogleClientSteps, missingClientText } from '../workbench/GoogleClientSteps.tsx'
 import styles from './MailCards.module.css'
 
 function SetupCard({ title, children }: { title: string; children: ReactNode }) {
@@ -21,14 +23,50 @@ function SetupCard({ title, children }: { title: string; children: ReactNode }) 
 
 interface MailConnectGmailStateProps {
   command: string
+  /** The operator has to make it first. */
+  missingClient?: MissingGoogleClient
   checking: boolean
-  onCheckAgain: () => void
+  onCheckAgain: () => Promise<void>
 }
 
 export function MailConnectGmailState(props: MailConnectGmailStateProps) {
-  const { command, checking, onCheckAgain } = props
+  const { command, missingClient, checking, onCheckAgain } = props
+  const [hasChecked, setHasChecked] = useState(false)
   return (
     <SetupCard title="Connect Gmail">
+      {missingClient ? (
+        <>
+          <p>
+            First, Google wants a client of your own: the key by which it knows this app. You make
+            it once, for free.
+          </p>
+          <GoogleClientSteps client={missingClient} />
+        </>
+      ) : (
+        <ConsentSteps command={command} />
+      )}
+      <Button
+        look="primary"
+        disabled={checking}
+        onClick={() => void onCheckAgain().then(() => setHasChecked(true))}
+      >
+        {checking ? <Spinner label="Checking" /> : 'Check again'}
+      </Button>
+      {hasChecked && !checking && (
+        <p role="status">
+          {missingClient
+            ? missingClientText(missingClient)
+            : "Your Google client is there. What's missing is your consent: run the command above."}
+        </p>
+      )}
+      <p className={styles.small}>Mail syncs to this machine only. Nothing leaves it.</p>
+    </SetupCard>
+  )
+}
+
+function ConsentSteps({ command }: { command: string }) {
+  return (
+    <>
       <p>One manual step mints the token. Run this in your terminal, then come back.</p>
       <CommandBlock command={command} />
       <ol>
@@ -39,11 +77,7 @@ export function MailConnectGmailState(props: MailConnectGmailStateProps) {
         </li>
         <li>Come back here and check again.</li>
       </ol>
-      <Button look="primary" disabled={checking} onClick={onCheckAgain}>
-        {checking ? <Spinner label="Checking" /> : 'Check again'}
-      </Button>
-      <p className={styles.small}>Mail syncs to this machine only. Nothing leaves it.</p>
-    </SetupCard>
+    </>
   )
 }
 

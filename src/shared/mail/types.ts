@@ -1,3 +1,5 @@
+import type { GoogleSetup } from '../google.ts'
+
 /** A line of the thread index. */
 export interface MailThreadMeta {
   id: string
@@ -63,7 +65,7 @@ export interface MailThread extends MailThreadFile {
   meta: MailThreadMeta | null
 }
 
-export interface MailStatus {
+export interface MailStatus extends Partial<GoogleSetup> {
   ok: boolean
   configured: boolean
   email?: string
@@ -71,8 +73,6 @@ export interface MailStatus {
   /** Threads that are known of, but not fetched yet. */
   waiting?: number
   error?: string
-  /** Connects the mailbox when the operator runs it in a terminal. */
-  setupCommand?: string
 }
 
 export interface MailListOptions {

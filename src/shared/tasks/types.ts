@@ -1,3 +1,4 @@
+import type { GoogleSetup } from '../google.ts'
 import type { DatabaseFailure } from './database-failure.ts'
 
 export const TASK_STATUSES = [
@@ -154,12 +155,11 @@ export interface TasksCalendarReport {
   tasks: { available: false; status: 'disabled'; items: []; lists: [] }
   calendar:
     | { available: true; status: 'ok'; items: CalendarItem[] }
-    | {
+    | ({
         available: false
         status: 'error'
         error: string
         items: []
-        /** Gives access to the calendar, where that is what's missing. */
-        setupCommand?: string
-      }
+        /** What gives access to the calendar, where that is what's missing. */
+      } & Partial<GoogleSetup>)
 }

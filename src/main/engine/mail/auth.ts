@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { text } from '../../../shared/values.ts'
 import { readJsonRecord, writeJson } from '../../application/files.ts'
 import { credentialsFolder } from '../../application/user-folders.ts'
-import { createGoogleClient, type GoogleClient, type OAuthClient } from '../../google/client.ts'
-import { CLIENT_FILE, clientBlock } from '../../google/client-block.ts'
+import { createGoogleClient, type GoogleClient } from '../../google/client.ts'
+import { credentialsPath, readClient } from '../../google/own-client.ts'
 import type { Outcome } from './folder.ts'
 
 /** To read and label, to send, and to manage labels: neither to delete for good nor to change settings. */
@@ -19,21 +19,9 @@ function normalizeUser(user = process.env.ORRELIN_GMAIL_USER || DEFAULT_USER) {
   return /^[a-z][a-z0-9_-]{0,31}$/.test(name) ? name : null
 }
 
-export function credentialsPath(): string {
-  return join(credentialsFolder(), CLIENT_FILE)
-}
-
 export function tokenPath(user?: string): string | null {
   const name = normalizeUser(user)
   return name && join(credentialsFolder(), `${name}-gmail-token.json`)
-}
-
-export function readClient(): OAuthClient | null {
-  try {
-    return clientBlock(readJsonRecord(credentialsPath()) ?? {}, ['gmail', 'googleGmail'])
-  } catch {
-    return null
-  }
 }
 
 /** What is in place, without a look into the token. */

@@ -5,15 +5,9 @@ import { explainMailError } from '../../../shared/mail/problems.ts'
 import { errorMessage, record, text } from '../../../shared/values.ts'
 import { credentialsFolder } from '../../application/user-folders.ts'
 import type { GoogleToken } from '../../google/client.ts'
+import { credentialsPath, readClient } from '../../google/own-client.ts'
 import { GENERAL_TOKEN, TOKEN_FILES } from '../../google/token-files.ts'
-import {
-  credentialsPath,
-  getGmailClient,
-  SCOPES as MAIL_SCOPES,
-  readClient,
-  saveToken,
-  tokenPath,
-} from './auth.ts'
+import { getGmailClient, SCOPES as MAIL_SCOPES, saveToken, tokenPath } from './auth.ts'
 import { askForConsent } from './consent.ts'
 import { ensureDirs, must } from './folder.ts'
 import { readState, writeState } from './records.ts'

@@ -4,6 +4,7 @@ import type { CalendarItem, TasksCalendarReport } from '../../../shared/tasks/ty
 import { Button } from '../../widgets/Button.tsx'
 import { CommandBlock } from '../../widgets/CommandBlock.tsx'
 import { Note } from '../../widgets/Note.tsx'
+import { GoogleClientSteps } from '../../workbench/GoogleClientSteps.tsx'
 import styles from './CalendarColumn.module.css'
 import { eventKey } from './day-events.ts'
 import { explainCalendarError } from './explain-calendar-error.ts'
@@ -53,7 +54,16 @@ export function CalendarColumn(props: CalendarColumnProps) {
             {calendar.setupCommand ? (
               <>
                 <strong>Google Calendar isn't connected.</strong>
-                <p>To see your meetings here, run this in your terminal and allow the calendar:</p>
+                {calendar.missingClient && (
+                  <>
+                    <p>First, Google wants a client of your own. You make it once, for free:</p>
+                    <GoogleClientSteps client={calendar.missingClient} />
+                  </>
+                )}
+                <p>
+                  {calendar.missingClient ? 'Then' : 'To see your meetings here,'} run this in your
+                  terminal and allow the calendar:
+                </p>
                 <CommandBlock command={calendar.setupCommand} />
                 <p>Then press Refresh.</p>
               </>

@@ -1,0 +1,25 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import type { MissingGoogleClient } from '../../shared/google.ts'
+import { readJsonRecord } from '../application/files.ts'
+import { credentialsFolder } from '../application/user-folders.ts'
+import type { OAuthClient } from './client.ts'
+import { CLIENT_FILE, clientBlock } from './client-block.ts'
+
+export function credentialsPath(): string {
+  return join(credentialsFolder(), CLIENT_FILE)
+}
+
+/** The client that the operator made at the provider's console. Null until there is one. */
+export function readClient(): OAuthClient | null {
+  try {
+    return clientBlock(readJsonRecord(credentialsPath()) ?? {}, ['gmail', 'googleGmail'])
+  } catch {
+    return null
+  }
+}
+
+export function missingClient(): MissingGoogleClient | null {
+  const file = credentialsPath()
+  return readClient() ? null : { file, exists: existsSync(file) }
+}
