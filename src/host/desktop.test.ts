@@ -32,8 +32,12 @@ test.runIf(process.platform === 'linux')(
       [odd, 'https://example.com/?a=1&b=`id`', folder, ''].join('\n'),
     )
 
-    opener('echo "No program for this" >&2; exit 3')
-    await expect(openPath(odd)).rejects.toThrow('No program for this')
+    opener('echo "Permission denied" >&2; exit 4')
+    await expect(openPath(odd)).rejects.toThrow('Permission denied')
+    opener('echo "xdg-open: no method available for opening it" >&2; exit 3')
+    await expect(openPath(odd)).rejects.toThrow('No program on this computer opens files')
+    opener('echo "gio: No application is registered as handling it" >&2; exit 4')
+    await expect(openUrl('https://example.com')).rejects.toThrow('no browser')
     await expect(openPath(join(folder, 'gone'))).rejects.toThrow('There is nothing at')
     await expect(openUrl('--help')).rejects.toThrow('Not a web address')
   },

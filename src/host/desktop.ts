@@ -6,6 +6,11 @@ import { pathToFileURL } from 'node:url'
 /** An opener that still runs by then has become the program that shows the file. */
 const OPENER_TIME_MS = 4_000
 
+/** How `xdg-open` ends where it finds no program at all. */
+const FOUND_NOTHING = 3
+/** In the words of the desktops that it asks. */
+const NOTHING_REGISTERED = /no application|no apps? (?:is |are )?(?:installed|registered)/i
+
 /** Programs are started without a shell: a path or an address is never read as a command. */
 export async function openPath(target: string): Promise<void> {
   const file = resolve(target)
@@ -53,19 +58,26 @@ function runOpener(target: string): Promise<void> {
   return run('xdg-open', [target])
 }
 
+function nothingOpens(target: string): string {
+  return /^https?:/.test(target)
+    ? 'This computer has no browser set up that opens web addresses.'
+    : 'No program on this computer opens files of this kind. Install one, then open it again.'
+}
+
 function run(program: string, args: string[]): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, { stdio: ['ignore', 'ignore', 'pipe'], detached: true })
     let complaint = ''
-    let hasFailed = false
+    let exitCode: number | null = 0
     child.stderr.on('data', (chunk) => {
       complaint = (complaint + chunk).slice(-500)
     })
     const settle = () => {
       clearTimeout(timer)
+      if (exitCode === 0) return resolve()
       const reason = complaint.trim().split('\n').at(-1)
-      if (hasFailed) reject(new Error(reason || `"${program}" found nothing to open this with.`))
-      else resolve()
+      const isUnknown = exitCode === FOUND_NOTHING || NOTHING_REGISTERED.test(complaint)
+      reject(new Error(reason && !isUnknown ? reason : nothingOpens(args.at(-1)!)))
     }
     const timer = setTimeout(() => {
       child.stderr.destroy()
@@ -79,8 +91,8 @@ function run(program: string, args: string[]): Promise<void> {
     })
     child.once('exit', (code) => {
       // Windows' explorer answers 1 when all went well.
-      hasFailed = code !== 0 && program !== 'explorer.exe'
-      if (!hasFailed) settle()
+      exitCode = program === 'explorer.exe' ? 0 : code
+      if (exitCode === 0) settle()
     })
     // Only then all of its complaint has been read.
     child.once('close', settle)

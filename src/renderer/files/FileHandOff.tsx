@@ -1,3 +1,5 @@
+import { useState } from 'react'
+import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { Button } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
@@ -17,13 +19,20 @@ interface FileHandOffProps {
 /** What stands in for a file that isn't shown here, or not yet. */
 export function FileHandOff({ parameters, busy, error, outside }: FileHandOffProps) {
   const { name, path, userOpened } = parameters
+  const [failure, setFailure] = useState<string | null>(null)
+  const problem = failure ?? error
   function message(): string {
-    if (error) return error
+    if (problem) return problem
     if (!outside) return 'This file can’t be previewed in Orrelin OS.'
     if (userOpened) return 'Opened in your default app.'
     return 'Opens in your default app. Not launched automatically.'
   }
-  const ignore = () => {}
+  function attempt(work: Promise<unknown>): void {
+    work.then(
+      () => setFailure(null),
+      (reason) => setFailure(errorMessage(reason)),
+    )
+  }
 
   return (
     <div className={classNames('workspace-file-loading', styles.away)}>
@@ -34,12 +43,10 @@ export function FileHandOff({ parameters, busy, error, outside }: FileHandOffPro
             <Spinner label="Opening file…" />
           ) : (
             <div className={styles.buttons}>
-              <Button onClick={() => void kelvoOS.openPath(path).catch(ignore)}>
+              <Button onClick={() => attempt(kelvoOS.openPath(path))}>
                 {outside && userOpened ? 'Open again' : 'Open in default app'}
               </Button>
-              <Button onClick={() => void kelvoOS.revealPath(path).catch(ignore)}>
-                Reveal in Finder
-              </Button>
+              <Button onClick={() => attempt(kelvoOS.revealPath(path))}>Reveal in Finder</Button>
             </div>
           )
         }
