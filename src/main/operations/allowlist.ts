@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import type { StartUp } from '../application/startup.ts'
 import { type HostProbe, hostProbes } from './host-probes.ts'
 
@@ -12,6 +14,8 @@ export interface AllowlistEntry {
   needs?: string
   /** Asked again and again while its screen is shown: only a changed outcome is recorded. */
   isPolled?: boolean
+  /** The only system that has the program. */
+  platform?: NodeJS.Platform
 }
 
 /** All that a page can have run. Pages send an id; no text of theirs reaches a command. */
@@ -59,14 +63,27 @@ export function createAllowlist({
     probe('healthCpuHogs', 'Top CPU processes', probes.cpuHogs),
     probe('healthMemHogs', 'Top memory processes', probes.memoryHogs),
     probe('healthClaudeSessions', 'Claude CLI sessions', probes.claudeSessions),
-    inCore(
-      'healthRevealActivityMonitor',
-      'Reveal in Activity Monitor',
-      'open',
-      '-a',
-      'Activity Monitor',
-    ),
+    {
+      ...inCore(
+        'healthRevealActivityMonitor',
+        'Reveal in Activity Monitor',
+        'open',
+        '-a',
+        'Activity Monitor',
+      ),
+      platform: 'darwin',
+    },
   ]
+}
+
+export function missingScript({ cwd, needs }: AllowlistEntry): string | null {
+  return needs && !existsSync(join(cwd, needs)) ? `There is no ${needs} in this Core.` : null
+}
+
+/** Why the command can't do anything here; null for one that can. */
+export function obstacleTo(entry: AllowlistEntry): string | null {
+  const { platform = process.platform } = entry
+  return platform === process.platform ? missingScript(entry) : 'Only macOS has this program.'
 }
 
 export function commandText({ command, args }: Pick<AllowlistEntry, 'command' | 'args'>): string {

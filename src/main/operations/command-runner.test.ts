@@ -3,9 +3,9 @@ import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { CommandLogRow } from '../../shared/application/command-log.ts'
 import type { App } from '../application/app.ts'
-import { temporaryFolder } from '../application/test-folder.ts'
+import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { isRunning } from '../application/test-process.ts'
-import { type AllowlistEntry, createAllowlist } from './allowlist.ts'
+import { type AllowlistEntry, createAllowlist, obstacleTo } from './allowlist.ts'
 import { createCommandRunner } from './command-runner.ts'
 
 let folder: string
@@ -70,6 +70,17 @@ test('a script that the Core lacks is missed in words, and the attempt recorded'
     preview: 'There is no scripts/doctor.js in this Core.',
   })
   expect(rows.at(-1)).toMatchObject({ event: 'command.failed', exitStatus: 127 })
+})
+
+test('a command that could do nothing says so before it is run', () => {
+  const startup = { CORE_ROOT: folder, APP_ROOT: folder }
+  const barred = () =>
+    createAllowlist(startup)
+      .filter((entry) => entry.platform === undefined && obstacleTo(entry))
+      .map(({ id }) => id)
+  expect(barred()).toEqual(['branchStatus', 'kelvoEvals', 'skillsDoctor'])
+  writeFiles(folder, { 'package.json': '{}', 'scripts/orrelin-os.js': '' })
+  expect(barred()).toEqual(['branchStatus'])
 })
 
 test('a command that hangs is stopped with the programs it started', async () => {

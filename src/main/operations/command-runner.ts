@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type CommandRunResult, NOTHING_TO_RUN } from '../../shared/operations/types.ts'
@@ -8,7 +7,7 @@ import { newRunId } from '../application/command-log.ts'
 import { resolveRunSpec } from '../application/processes.ts'
 import { redact } from '../application/redact.ts'
 import { makeCoreFolder } from '../application/resolve-core.ts'
-import { type AllowlistEntry, commandText } from './allowlist.ts'
+import { type AllowlistEntry, commandText, missingScript } from './allowlist.ts'
 
 const TIMEOUT_MS = 120_000
 const OUTPUT_BYTES = 2 * 1024 * 1024
@@ -79,11 +78,8 @@ async function runToItsEnd(
   cwd: string,
   totalMs: number,
 ) {
-  const { needs } = entry
-  if (needs && !existsSync(join(cwd, needs))) {
-    const stderr = `There is no ${needs} in this Core.`
-    return { ok: false, exitCode: NOTHING_TO_RUN, stdout: '', stderr }
-  }
+  const missing = missingScript(entry)
+  if (missing) return { ok: false, exitCode: NOTHING_TO_RUN, stdout: '', stderr: missing }
   const { command, args, env = process.env } = resolveRunSpec(entry)
   return captureProgram(app, {
     program: command,

@@ -9,7 +9,7 @@ import { commandLogTail } from '../application/command-log.ts'
 import type { StartUp } from '../application/startup.ts'
 import { FILE_ROOTS } from '../files/listing.ts'
 import { transcriptFolder } from '../terminals/transcripts.ts'
-import { type AllowlistEntry, commandText } from './allowlist.ts'
+import { type AllowlistEntry, commandText, obstacleTo } from './allowlist.ts'
 
 const ROWS_SHOWN = 20
 
@@ -51,6 +51,7 @@ export function readSecurityPosture(sources: PostureSources): SecuritySnapshot {
       label: entry.label,
       cwd: entry.cwd,
       command: commandText(entry),
+      obstacle: obstacleTo(entry),
     })),
     commandLog: COMMAND_LOG,
     commandLogRows: commandLogTail(COMMAND_LOG, ROWS_SHOWN),

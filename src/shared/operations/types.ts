@@ -239,6 +239,8 @@ interface AllowlistRow {
   label: string
   cwd: string
   command: string
+  /** Why it can't do anything here. */
+  obstacle: string | null
 }
 
 export type UpdatePolicy =

@@ -4,6 +4,8 @@ import { Button } from '../../widgets/Button.tsx'
 import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { ErrorNote } from '../../widgets/Note.tsx'
 import { Page } from '../../widgets/Page.tsx'
+import { obstacleTo } from '../../workbench/command-obstacle.ts'
+import { useWorkbench } from '../../workbench/dock-context.ts'
 import { GovernanceFilterBar } from './GovernanceFilterBar.tsx'
 import { filterSkills, type GovernanceFilters } from './report-rules.ts'
 import styles from './SkillGovernancePage.module.css'
@@ -15,6 +17,7 @@ import { useGovernance } from './use-governance.ts'
 export function SkillGovernancePage() {
   const { report, error, isLoading, scannedAt, refresh } = useGovernance()
   const doctor = useSkillsDoctor()
+  const obstacle = useWorkbench(obstacleTo('skillsDoctor'))
   const [filters, setFilters] = useState<GovernanceFilters>({ tile: 'all', owner: '', search: '' })
   const skills = report?.skills ?? []
   const shown = filterSkills(skills, filters)
@@ -30,13 +33,19 @@ export function SkillGovernancePage() {
           <br />
           {report?.ok && freshness(report)}
           {scannedAt > 0 && ` · scanned ${formatRelativeAge(scannedAt)}`}
+          {obstacle && (
+            <>
+              <br />
+              The doctor can't run: {obstacle}
+            </>
+          )}
         </>
       }
       actions={
         <div className={styles.buttons}>
           <Button
             title="Run Core's read-only skill-layer doctor (symlink drift, duplicate copies)"
-            disabled={doctor.isRunning}
+            disabled={doctor.isRunning || obstacle !== ''}
             onClick={doctor.run}
           >
             {doctor.isRunning ? 'Doctor running…' : 'Run doctor'}

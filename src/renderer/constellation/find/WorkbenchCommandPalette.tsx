@@ -6,6 +6,7 @@ import { IconButton } from '../../widgets/Button.tsx'
 import { Chooser } from '../../widgets/Chooser.tsx'
 import { Dialog } from '../../widgets/Dialog.tsx'
 import { ErrorNote } from '../../widgets/Note.tsx'
+import { obstacleTo } from '../../workbench/command-obstacle.ts'
 import { useWorkbench, useWorkspaceDock } from '../../workbench/dock-context.ts'
 import { useShownPath } from '../../workbench/shown-path.ts'
 import { useStore } from '../../workbench/store.ts'
@@ -33,6 +34,7 @@ export function WorkbenchCommandPalette({ onClose }: { onClose: () => void }) {
   const openTab = useConstellationState(({ right }) => activeTabOf(right))
   const node = useWorkbench((state) => shownNode(state, selectedId))
   const nodeId = useWorkbench((state) => searchedNodeId(state, selectedId))
+  const snapshot = useWorkbench((state) => state.snapshot)
   const hits = usePathSearch(query, { nodeId, limit: 8 })
   const pathOf = useShownPath()
   const actions = usePaletteActions()
@@ -69,12 +71,15 @@ export function WorkbenchCommandPalette({ onClose }: { onClose: () => void }) {
           busy={isBusy}
           empty="No safe commands or paths match."
         >
-          {({ title, subtitle }) => (
-            <>
-              <span>{title}</span>
-              <small title={subtitle}>{subtitle}</small>
-            </>
-          )}
+          {({ key, title, subtitle }) => {
+            const detail = obstacleTo(key)({ snapshot }) || subtitle
+            return (
+              <>
+                <span>{title}</span>
+                <small title={detail}>{detail}</small>
+              </>
+            )
+          }}
         </Chooser>
         <IconButton label="Close" onClick={onClose}>
           <X aria-hidden="true" />

@@ -7,7 +7,9 @@ import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { Note } from '../../widgets/Note.tsx'
 import { Page } from '../../widgets/Page.tsx'
 import { TitledPanel } from '../../widgets/TitledPanel.tsx'
+import { obstacleTo } from '../../workbench/command-obstacle.ts'
 import { useIsCoreAway } from '../../workbench/core-connection.ts'
+import { useWorkbench } from '../../workbench/dock-context.ts'
 import { useRequest } from '../../workbench/use-request.ts'
 import { CulpritList } from './CulpritList.tsx'
 import styles from './Health.module.css'
@@ -92,6 +94,7 @@ export function SystemHealthPage() {
 }
 
 function ActivityMonitorButton() {
+  const obstacle = useWorkbench(obstacleTo('healthRevealActivityMonitor'))
   const [isOpening, setOpening] = useState(false)
   const [hasFailed, setFailed] = useState(false)
   async function open(): Promise<void> {
@@ -103,12 +106,13 @@ function ActivityMonitorButton() {
   return (
     <Button
       icon={<Activity aria-hidden="true" />}
-      title="Open Apple's Activity Monitor (no process is touched)"
-      disabled={isOpening}
+      title={obstacle || "Open Apple's Activity Monitor (no process is touched)"}
+      disabled={isOpening || obstacle !== ''}
       onClick={() => void open()}
     >
       <span aria-live="polite">
         {hasFailed ? 'Activity Monitor didn’t open' : 'Activity Monitor'}
+        {obstacle && ' (macOS only)'}
       </span>
     </Button>
   )
