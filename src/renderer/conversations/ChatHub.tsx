@@ -1,15 +1,15 @@
-import { type CSSProperties, type ReactNode, useCallback, useContext } from 'react'
+import { type CSSProperties, type ReactNode, useCallback, useContext, useState } from 'react'
 import { useCloseGuard } from '../docks/close-guards.ts'
 import { PersonaAvatar } from '../personas/PersonaAvatar.tsx'
 import { SavedSessionsList } from '../terminals/SavedSessionsList.tsx'
 import { PanelSeenContext } from '../widgets/panel-seen.ts'
 import { useWorkbench } from '../workbench/dock-context.ts'
 import type { ScreenProps } from '../workbench/view.ts'
-import { sendWindowEvent } from '../workbench/window-events.ts'
 import { activeWorkspace } from '../workbench/workbench-state.ts'
 import { BoardroomChatPane } from './BoardroomChatPane.tsx'
 import { BoardroomSeatBriefPanel } from './BoardroomSeatBriefPanel.tsx'
 import styles from './ChatHub.module.css'
+import { RoomPressesContext } from './DraftComposer.tsx'
 import { AgentFeedRoom } from './feed/AgentFeedRoom.tsx'
 import { type OpenRoom, type RoomActivity, useOpenRooms } from './open-rooms.ts'
 import { PersonaChatRoom } from './PersonaChatRoom.tsx'
@@ -48,9 +48,11 @@ function Rooms({ active, panelId }: ScreenProps) {
     letGo() {},
   })
 
+  const [presses, setPresses] = useState(0)
+
   function enter(room: string): void {
     // The room that is open takes the keys back.
-    if (room === selected.id) sendWindowEvent('orrelin:open-chat-room', { room })
+    if (room === selected.id) setPresses(presses + 1)
     else select(room)
   }
 
@@ -74,11 +76,13 @@ function Rooms({ active, panelId }: ScreenProps) {
         ))}
       </nav>
       <div className={styles.rooms}>
-        {rooms.map((room) => (
-          <Seen key={room.key} isSelected={room.key === selected.key}>
-            <Room room={room} active={active && room.key === selected.key} onActivity={report} />
-          </Seen>
-        ))}
+        <RoomPressesContext value={presses}>
+          {rooms.map((room) => (
+            <Seen key={room.key} isSelected={room.key === selected.key}>
+              <Room room={room} active={active && room.key === selected.key} onActivity={report} />
+            </Seen>
+          ))}
+        </RoomPressesContext>
       </div>
     </div>
   )

@@ -1,4 +1,11 @@
-import { type ComponentProps, type RefObject, useEffect, useSyncExternalStore } from 'react'
+import {
+  type ComponentProps,
+  createContext,
+  type RefObject,
+  useContext,
+  useEffect,
+  useSyncExternalStore,
+} from 'react'
 import { Composer } from '../widgets/Composer.tsx'
 import type { TypedText } from '../workbench/typed-text.ts'
 import { listenToWindowEvent } from '../workbench/window-events.ts'
@@ -23,8 +30,13 @@ export function useEntry(isActive: boolean, enter: () => void): void {
   }, [isActive, enter])
 }
 
+/** How often the operator has pressed the room that was open already, in this view of the chat. */
+export const RoomPressesContext = createContext(0)
+
 /** Whoever comes to a room can write at once. Who is doing something else there isn't disturbed. */
 export function useFocusOnEntry(field: RefObject<HTMLElement | null>, isActive: boolean): void {
+  const presses = useContext(RoomPressesContext)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each press is an entry.
   useEffect(() => {
     if (!isActive) return
     const enter = () => {
@@ -40,5 +52,5 @@ export function useFocusOnEntry(field: RefObject<HTMLElement | null>, isActive: 
       cancelAnimationFrame(frame)
       unlisten()
     }
-  }, [field, isActive])
+  }, [field, isActive, presses])
 }

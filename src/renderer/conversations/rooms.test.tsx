@@ -6,8 +6,10 @@ import type { BoardroomFeedRow } from '../../shared/boardroom/types.ts'
 import { pageState } from '../page-state.ts'
 import { forgetAll } from '../test-page-state.ts'
 import { openChatRoom } from '../workbench/chat-hand-off.ts'
+import type { PanelParameters } from '../workbench/dock.ts'
 import { WorkspaceDockContext } from '../workbench/dock-context.ts'
 import { createStore } from '../workbench/store.ts'
+import { BoardroomView, ChatHub } from './ChatHub.tsx'
 import { AgentFeedRoom } from './feed/AgentFeedRoom.tsx'
 import { resolveBoardroomIdentity } from './feed/identity.ts'
 import { useOpenRooms } from './open-rooms.ts'
@@ -144,4 +146,27 @@ test('the team is written to under a name, and hears of its own room alone', asy
   expect(bridge.chatTeamList).toHaveBeenCalledTimes(asked)
   await act(async () => notify({ room: 'boardroom' }))
   expect(bridge.chatTeamList).toHaveBeenCalledTimes(asked + 1)
+})
+
+test('pressing the open room takes the keys there, and leaves another view in its own', async () => {
+  pageState.write('orrelin.chat.room.core', 'feed')
+  bridge.getBoardroom.mockResolvedValue({ ok: true, feed: [] })
+  bridge.teamList.mockResolvedValue({ ok: true, members: [] })
+  bridge.chatTeamList.mockResolvedValue({ ok: true, backend: 'supabase', messages: [] })
+  const state = createStore({ workspaces: { workspaces: [], activeId: null } })
+  const panel = { active: true, visible: true, parameters: {} as PanelParameters }
+  const views = await draw(
+    <WorkspaceDockContext value={{ state, actions: {} } as never}>
+      <ChatHub {...panel} panelId="here" />
+      <BoardroomView {...panel} active={false} panelId="there" />
+    </WorkspaceDockContext>,
+  )
+  const team = views.querySelector<HTMLElement>('[title^="Team:"]')!
+  for (let press = 0; press < 2; press += 1) {
+    team.focus()
+    await act(async () => team.click())
+    expect(document.activeElement?.tagName).toBe('TEXTAREA')
+  }
+  const open = [...views.querySelectorAll('[aria-current="true"] strong')]
+  expect(open.map(({ textContent }) => textContent)).toEqual(['Team', 'Feed'])
 })
