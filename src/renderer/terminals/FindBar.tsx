@@ -41,6 +41,7 @@ export function FindBar({ requests, onFind, onClose }: FindBarProps) {
         value={query}
         onChange={(event) => change(event.target.value)}
         onKeyDown={(event) => {
+          if (event.nativeEvent.isComposing) return
           if (event.key === 'Escape') onClose()
           else if (event.key === 'Enter') onFind(query, event.shiftKey ? 'previous' : 'next')
           else return
