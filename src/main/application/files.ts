@@ -109,6 +109,16 @@ export function replaceWhole(target: string, content: string | Uint8Array, mode?
   }
 }
 
+/**
+ * For a file that is the app's alone. An archive, or a copy made of links, may bring it with a second
+ * name: under that one it keeps what it holds.
+ */
+export function partFromOtherNames(file: string): void {
+  const status = lstatSync(file, { throwIfNoEntry: false })
+  if (!status?.isFile() || status.nlink < 2) return
+  replaceFile(file, readRegularFileSync(file, Number.POSITIVE_INFINITY), undefined, status)
+}
+
 /** The folder takes no new file, the owner can't be given on, or the file is a mount of its own. */
 const REFUSALS = new Set(['EACCES', 'EPERM', 'EBUSY'])
 

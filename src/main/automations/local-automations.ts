@@ -12,7 +12,12 @@ import {
   type WorkspaceAutomation,
 } from '../../shared/automations/types.ts'
 import { errorMessage, isRecord, parseJson, text } from '../../shared/values.ts'
-import { readFolder, writeFileAtomically, writeFileIfMissing } from '../application/files.ts'
+import {
+  partFromOtherNames,
+  readFolder,
+  writeFileAtomically,
+  writeFileIfMissing,
+} from '../application/files.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
 import { damagedCopy, setAside } from '../application/set-aside.ts'
 import { createBreather } from '../files/breather.ts'
@@ -124,6 +129,7 @@ export function saveAutomation(dir: string, input: unknown): WorkspaceAutomation
   if (!existing && lstatSync(file, { throwIfNoEntry: false })) setAside(file)
   const now = new Date().toISOString()
   const automation = { ...definition, createdAt: existing?.createdAt || now, updatedAt: now }
+  partFromOtherNames(file)
   writeFileAtomically(file, format(automation))
   return automation
 }

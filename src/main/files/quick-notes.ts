@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, renameSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { NoteAppended, NoteList, QuickNote } from '../../shared/files/types.ts'
 import { boundedCount, isRecord } from '../../shared/values.ts'
-import { safeStat } from '../application/files.ts'
+import { partFromOtherNames, safeStat } from '../application/files.ts'
 import { envelope } from '../application/handlers.ts'
 import { appendJsonLine, safeReadJsonlTail } from '../application/json-lines.ts'
 import { requireCore } from '../application/resolve-core.ts'
@@ -55,6 +55,7 @@ export function createQuickNotes({ startup, workspaces, now = () => new Date() }
         else if (!existsSync(folder)) throw new Error('Workspace folder does not exist')
         mkdirSync(dirname(file), { recursive: true })
         rotate(file, now())
+        partFromOtherNames(file)
         const note: QuickNote = { ts: now().toISOString(), text }
         appendJsonLine(file, note)
         return { ok: true as const, note, file }

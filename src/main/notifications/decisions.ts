@@ -15,7 +15,8 @@ import { appendJsonLine } from '../application/json-lines.ts'
 import { withPlainFailure } from '../application/plain-failure.ts'
 import { requireCore } from '../application/resolve-core.ts'
 import type { Workspaces } from '../workspaces/index.ts'
-import { isInPlace } from '../workspaces/layer-folder.ts'
+import { requireOwnFile } from '../workspaces/layer-folder.ts'
+import { isInsideReal, OUTSIDE_ROOTS } from '../workspaces/path-boundary.ts'
 import { coreInboxFolder, layerFeedFolder } from './feeds.ts'
 import type { AskedPlace, AskedQuestion } from './list.ts'
 import { rememberDecision } from './own-decisions.ts'
@@ -85,6 +86,6 @@ function resolutionsFile(workspaceId: string, places: DecisionPlaces): string {
   const folder = workspaceId === CORE_INBOX_ID ? coreInboxFolder(root) : layerFeedFolder(root)
   const file = join(folder, 'resolutions.jsonl')
   places.assertAllowedPath(file)
-  if (!isInPlace(root, file)) throw new Error('Path is outside approved roots')
-  return file
+  if (!isInsideReal(file, root)) throw new Error(OUTSIDE_ROOTS)
+  return requireOwnFile(root, file)
 }

@@ -1,6 +1,7 @@
 import {
   appendFileSync,
   existsSync,
+  linkSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -217,6 +218,17 @@ describe('the inbox', () => {
       expect(readFileSync(linked, 'utf8')).toHaveLength(5005)
     },
   )
+
+  it('shortens a feed under its own name alone', () => {
+    const records = join(shop.path, 'customers.csv')
+    write(records, ...Array.from({ length: 1001 }, (_, index) => ({ title: index })))
+    mkdirSync(dirname(join(shop.path, SHOP_FEED)), { recursive: true })
+    linkSync(records, join(shop.path, SHOP_FEED))
+    const former = readFileSync(records, 'utf8')
+    list()
+    expect(readFileSync(join(shop.path, SHOP_FEED), 'utf8').length).toBeLessThan(former.length)
+    expect(readFileSync(records, 'utf8')).toBe(former)
+  })
 })
 
 describe('decisions', () => {

@@ -1,5 +1,5 @@
 import { appendFileSync, constants, readFileSync } from 'node:fs'
-import { writeFileAtomically } from '../application/files.ts'
+import { partFromOtherNames, writeFileAtomically } from '../application/files.ts'
 import { withRegularFile } from '../application/regular-files.ts'
 
 const MAX_LINES = 1000
@@ -21,6 +21,7 @@ export function rotateJsonlFeedIfOversize(
   if (settled.length <= MAX_LINES - KEPT_LINES) return
   const dropped = new Set(settled)
   try {
+    partFromOtherNames(file)
     const rewrite = (descriptor: number) => {
       const bytes = readFileSync(descriptor)
       // Behind the last line feed somebody may still be writing.

@@ -3,7 +3,7 @@ import { DEFAULT_TENANT, type TaskRecord } from '../../shared/tasks/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { isFolder, readText, writeFileAtomically } from '../application/files.ts'
 import type { Workspaces } from '../workspaces/index.ts'
-import { LAYER_DIR, requireInPlace } from '../workspaces/layer-folder.ts'
+import { LAYER_DIR, requireOwnFile } from '../workspaces/layer-folder.ts'
 import type { WithTaskBackend } from './backend.ts'
 
 export type TasksMirror = ReturnType<typeof createTasksMirror>
@@ -43,7 +43,7 @@ export function createTasksMirror(
     try {
       const file = join(tasksFolder(folder), 'tasks.jsonl')
       workspaces.assertAllowedPath(file)
-      requireInPlace(folder, file)
+      requireOwnFile(folder, file)
       // An unchanged file wakes no watcher.
       if (readText(file) !== lines) writeFileAtomically(file, lines)
     } catch (error) {

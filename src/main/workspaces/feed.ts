@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { isRecord, text } from '../../shared/values.ts'
 import { isFolder } from '../application/files.ts'
 import { appendJsonLine, safeReadJsonlTail } from '../application/json-lines.ts'
-import { locateLayer, requireInPlace } from './layer-folder.ts'
+import { locateLayer, requireOwnFile } from './layer-folder.ts'
 
 const DEDUPE_WINDOW_MS = 6 * 60 * 60 * 1000
 const LEVELS = ['info', 'warn', 'action']
@@ -27,7 +27,7 @@ export function appendNotification(
     const layer = locateLayer(rootPath)
     const folder = join(layer.path, 'notifications')
     if (!isFolder(folder)) return false
-    const feed = requireInPlace(layer.root, join(folder, 'feed.jsonl'))
+    const feed = requireOwnFile(layer.root, join(folder, 'feed.jsonl'))
     const row = {
       ts: new Date(now).toISOString(),
       level: LEVELS.includes(text(entry.level)) ? entry.level : 'info',

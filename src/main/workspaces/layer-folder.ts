@@ -3,6 +3,7 @@ import { basename, join, relative, resolve, sep } from 'node:path'
 import { LAYER_OUTSIDE } from '../../shared/workspaces/types.ts'
 import {
   ensureDir,
+  partFromOtherNames,
   readJsonRecord,
   replaceWhole,
   writeFileIfMissing,
@@ -60,6 +61,12 @@ export function requireInPlace(root: string, path: string): string {
   return path
 }
 
+/** The same for a file that is about to be written. */
+export function requireOwnFile(root: string, path: string): string {
+  partFromOtherNames(requireInPlace(root, path))
+  return path
+}
+
 /** Null unless the manifest is a readable record. */
 export function readManifest(layer: LayerFolder): Record<string, unknown> | null {
   return readRecordInside(layer.root, layer.manifestPath)
@@ -71,7 +78,7 @@ export function readRecordInside(root: string, path: string): Record<string, unk
 
 /** These files are read and compared by people too, so they end with a line feed. */
 export function writeJsonInside(root: string, path: string, value: unknown): void {
-  ensureDir(requireInPlace(root, path))
+  ensureDir(requireOwnFile(root, path))
   replaceWhole(path, `${JSON.stringify(value, null, 2)}\n`)
 }
 

@@ -1,5 +1,6 @@
 import {
   existsSync,
+  linkSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -93,6 +94,19 @@ describe('the layer', () => {
       expect(readFileSync(join(root, name), 'utf8')).toBe(content)
     }
     expect(existsSync(layerFile('boardroom/feed.jsonl'))).toBe(true)
+  })
+
+  it('leaves alone what its files are also called', async () => {
+    const own = { 'notes.md': 'mine\n', 'record.json': '{"schemaVersion":1}' }
+    writeFiles(root, own)
+    mkdirSync(layerFile('notifications'), { recursive: true })
+    linkSync(join(root, 'record.json'), layerFile('workspace.json'))
+    linkSync(join(root, 'notes.md'), layerFile('notifications/feed.jsonl'))
+    const { initialized, counts } = await initWorkspace(root)
+    expect([initialized, counts.notifications]).toEqual([true, 2])
+    for (const [name, content] of Object.entries(own)) {
+      expect(readFileSync(join(root, name), 'utf8')).toBe(content)
+    }
   })
 
   it('may itself be a link to a folder of the workspace', async () => {

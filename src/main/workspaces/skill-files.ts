@@ -1,6 +1,6 @@
 import { lstatSync, readdirSync, rmdirSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { writeFileAtomically } from '../application/files.ts'
+import { partFromOtherNames, writeFileAtomically } from '../application/files.ts'
 import { findLink } from './path-boundary.ts'
 
 export interface SkillFile {
@@ -27,7 +27,11 @@ export function replaceSkillFiles(
   for (const path of former) {
     if (!copied.includes(path) && isSkillPath(folder, path)) removeFile(folder, join(folder, path))
   }
-  for (const { path, buf } of places) writeFileAtomically(join(folder, path), buf)
+  for (const { path, buf } of places) {
+    const file = join(folder, path)
+    partFromOtherNames(file)
+    writeFileAtomically(file, buf)
+  }
   return copied
 }
 
