@@ -62,7 +62,9 @@ export function createInbox(coreRoot: string, ownDecisionsFile: string) {
     return (line) => {
       const row = readRow(readRecordLine(line))
       const approval =
-        row.approvalId && isFolderInPlace ? readApproval(approvalsFolder, row.approvalId) : null
+        row.approvalId && isFolderInPlace
+          ? readApproval(root, approvalsFolder, row.approvalId)
+          : null
       return {
         row,
         id: notificationStableId(row, workspaceId),

@@ -229,6 +229,13 @@ describe('the inbox', () => {
     expect(readFileSync(join(shop.path, SHOP_FEED), 'utf8').length).toBeLessThan(former.length)
     expect(readFileSync(records, 'utf8')).toBe(former)
   })
+
+  it('lists the rest beside an approval that is nested without end', () => {
+    write(join(shop.path, SHOP_FEED), { id: 'a', approvalId: 'x' }, { id: 'b' })
+    const deep = `{"status":"pending","a":${'['.repeat(1e5)}${']'.repeat(1e5)}}`
+    writeFiles(shop.path, { '.orrelin/approvals/x.json': deep })
+    expect(list()).toMatchObject([{ id: 'b' }, { id: 'a', approval: null }])
+  })
 })
 
 describe('decisions', () => {

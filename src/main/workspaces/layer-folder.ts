@@ -1,10 +1,11 @@
 import { existsSync, statSync } from 'node:fs'
 import { basename, join, relative, resolve, sep } from 'node:path'
+import { parseRecord } from '../../shared/values.ts'
 import { LAYER_OUTSIDE } from '../../shared/workspaces/types.ts'
 import {
   ensureDir,
   partFromOtherNames,
-  readJsonRecord,
+  readText,
   replaceWhole,
   writeFileIfMissing,
 } from '../application/files.ts'
@@ -73,7 +74,7 @@ export function readManifest(layer: LayerFolder): Record<string, unknown> | null
 }
 
 export function readRecordInside(root: string, path: string): Record<string, unknown> | null {
-  return isInPlace(root, path) ? readJsonRecord(path) : null
+  return isInPlace(root, path) ? parseRecord(readText(path) ?? '') : null
 }
 
 /** These files are read and compared by people too, so they end with a line feed. */

@@ -11,6 +11,7 @@ import {
 import { join } from 'node:path'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
+import { syncRuntimeAdapters } from './adapters.ts'
 import { appendNotification } from './feed.ts'
 import { getStatus, initWorkspace, mergeOnboardingAnswers } from './layer.ts'
 
@@ -107,6 +108,14 @@ describe('the layer', () => {
     for (const [name, content] of Object.entries(own)) {
       expect(readFileSync(join(root, name), 'utf8')).toBe(content)
     }
+  })
+
+  it('finds the first skills of a folder that brings any number', () => {
+    const skills = Array.from({ length: 600 }, (_, index) => `s${1000 + index}`)
+    const files = skills.map((id) => [`.orrelin/agents/wescot/skills/${id}/SKILL.md`, ''])
+    writeFiles(root, { '.orrelin/workspace.json': '{}', ...Object.fromEntries(files) })
+    expect(syncRuntimeAdapters(root)).toMatchObject({ skills: 500 })
+    expect(readdirSync(join(root, '.claude/skills'))).toEqual(skills.slice(0, 500))
   })
 
   it('may itself be a link to a folder of the workspace', async () => {

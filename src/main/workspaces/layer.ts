@@ -1,4 +1,4 @@
-import { existsSync, lstatSync, mkdirSync } from 'node:fs'
+import { type Dirent, existsSync, lstatSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { record } from '../../shared/values.ts'
 import type {
@@ -179,16 +179,21 @@ function oneLine(value: unknown): string | null {
 
 /** Those that stand in the way of something the app keeps in the layer, relative to the root. */
 function findLinks(layer: LayerFolder): string[] {
-  const below = (folder: string) =>
+  const below = (folder: string, isWanted: (entry: Dirent) => boolean) =>
     findLayerLink(layer.root, join(layer.path, folder))
       ? []
-      : readFolder(join(layer.path, folder)).map(({ name }) => `${folder}/${name}`)
+      : readFolder(join(layer.path, folder))
+          .filter(isWanted)
+          .map(({ name }) => `${folder}/${name}`)
+  const isLink = (entry: Dirent) => entry.isSymbolicLink()
   const places = [
     ...LAYER_FOLDERS.map(([key]) => key),
     ...FILE_KEYS,
     ...LATER_FILES,
-    ...below('automations'),
-    ...below('agents').flatMap((agent) => below(`${agent}/skills`)),
+    ...below('automations', isLink),
+    ...below('agents', () => true)
+      .map((agent) => `${agent}/skills`)
+      .flatMap((skills) => [skills, ...below(skills, isLink)]),
   ]
   const links = places.flatMap((key) => findLayerLink(layer.root, join(layer.path, key)) ?? [])
   return [...new Set(links)].map((link) => relPath(layer.root, link))
