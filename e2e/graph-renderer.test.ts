@@ -92,3 +92,32 @@ test('only the page around it pauses the graph, and the script keeps to itself',
   await graph.control({ type: 'setPaused', paused: false })
   await eventually(async () => expect(await drawnSoon()).toBeGreaterThan(0))
 })
+
+test('when the graphics process has crashed, even a resting graph is whole again', async () => {
+  // So many and so small that they share pictures of their light.
+  const nodes = Array.from({ length: 120 }, (_, index) => {
+    const place = { x: 2000 * Math.cos(index), y: 2000 * Math.sin(index) }
+    return { id: `${index}`, type: 'subbucket', label: '', layoutLocked: true, ...place } as const
+  })
+  graph = await openGraphDocument('folder', { nodes, links: [] })
+  await graph.frame.waitForFunction(() => drawn.at(-1)! > drawn[0]! + 300)
+  await graph.control({ type: 'setPaused', paused: true })
+  const lights = () =>
+    graph.frame.evaluate(() => {
+      const { width, height } = document.querySelector('canvas')!
+      const context = document.querySelector('canvas')!.getContext('2d')!
+      const { data } = context.getImageData(0, 0, width, height)
+      return data.filter((value, index) => index % 4 === 2 && value > 60).length
+    })
+  const before = await lights()
+  expect(before).toBeGreaterThan(nodes.length)
+
+  await graph.frame.evaluate(() => {
+    document.querySelector('canvas')!.addEventListener('contextrestored', () => calls.push('back'))
+  })
+  const session = await graph.page.context().browser()!.newBrowserCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  process.kill(processInfo.find(({ type }) => type === 'GPU')!.id, 'SIGKILL')
+  await eventually(async () => expect(await takeCalls()).toContain('back'))
+  await eventually(async () => expect(await lights()).toBe(before))
+})
