@@ -44,6 +44,11 @@ describe('reading a file again', () => {
     expect(session).toMatchObject({ draft: 'mine', dirty: true, notice, base: 'one' })
   })
 
+  test('takes back that it changed once it is as it was', () => {
+    const session = sessionAfter(read('one'), typed('mine'), read('two'), read('one', false))
+    expect(session).toMatchObject({ draft: 'mine', dirty: true, notice: null })
+  })
+
   test('settles edits that someone else saved alike', () => {
     const session = sessionAfter(read('one'), typed('two'), read('two'))
     expect(session).toMatchObject({ draft: 'two', dirty: false, notice: null })
@@ -61,10 +66,13 @@ test('what was typed during a save is still unsaved', () => {
   expect(session).toMatchObject({ draft: 'two!', dirty: true, busy: false, base: 'two' })
 })
 
-test('a failed save keeps the draft to be saved', () => {
+test('a failed save keeps the draft to be saved, and says why whatever changes on disk', () => {
   const failed: SessionChange = { kind: 'failed', message: 'disk full' }
-  const session = sessionAfter(read('one'), typed('two'), { kind: 'busy' }, failed)
-  expect(session).toMatchObject({ draft: 'two', dirty: true, busy: false })
+  const changes = [read('one'), typed('two'), { kind: 'busy' } as const, failed]
+  expect(sessionAfter(...changes)).toMatchObject({ draft: 'two', dirty: true, busy: false })
+  expect([...changes, read('one', false)].reduce(changeSession, NEW_SESSION).error).toBe(
+    'disk full',
+  )
 })
 
 test.each([

@@ -6,7 +6,10 @@ interface FileSession {
   file: TextFileRead | null
   draft: string
   busy: boolean
+  /** What became of the last save or commit. */
   error: string | null
+  /** Why there is no such file to be read or saved; null while there is. */
+  away: string | null
   notice: FileNotice | null
   /** The newer file on disk that a save would overwrite: the operator has to choose. */
   conflict: TextFileRead | null
@@ -19,6 +22,7 @@ export const NEW_SESSION: FileSession = {
   draft: '',
   busy: true,
   error: null,
+  away: null,
   notice: null,
   conflict: null,
 }
@@ -37,7 +41,7 @@ export type SessionChange =
   | { kind: 'taken-from-disk'; file: TextFileRead }
   | { kind: 'saved'; sent: string; result: FileSaveResult }
   | { kind: 'done' }
-  | { kind: 'failed'; message: string }
+  | { kind: 'failed' | 'away'; message: string }
 
 export function isDirty({ file, draft }: FileSession): boolean {
   return file !== null && draft !== file.content
@@ -47,8 +51,11 @@ export function changeSession(session: FileSession, change: SessionChange): File
   switch (change.kind) {
     case 'busy':
       return { ...session, busy: true, error: null, conflict: null }
-    case 'read':
-      return withRead({ ...session, busy: false, error: null }, change)
+    case 'read': {
+      // A failed save may itself change the folder, and so lead to a read that nobody asked for.
+      const error = change.asked || !session.file ? null : session.error
+      return withRead({ ...session, busy: false, error, away: null }, change)
+    }
     case 'typed':
       return { ...session, draft: change.draft }
     case 'conflict':
@@ -60,12 +67,14 @@ export function changeSession(session: FileSession, change: SessionChange): File
     case 'saved': {
       const { updatedMs, size } = change.result
       const file = session.file && { ...session.file, content: change.sent, updatedMs, size }
-      return { ...session, file, busy: false, notice: null, conflict: null }
+      return { ...session, file, busy: false, away: null, notice: null, conflict: null }
     }
     case 'done':
       return { ...session, busy: false }
     case 'failed':
       return { ...session, busy: false, error: change.message }
+    case 'away':
+      return { ...session, busy: false, away: change.message }
   }
 }
 
@@ -90,7 +99,8 @@ function withRead(
   if (content !== file.content) {
     return { ...session, file: { ...file, content }, notice: 'changed-on-disk' }
   }
-  return { ...session, file, notice: asked ? 'edits-kept' : session.notice }
+  const notice = session.notice === 'changed-on-disk' ? null : session.notice
+  return { ...session, file, notice: asked ? 'edits-kept' : notice }
 }
 
 /** Whether someone else wrote the file since this text was read, other than the same words. */

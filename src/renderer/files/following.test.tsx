@@ -129,9 +129,10 @@ test.each([true, false])(
 
 test('a picture follows its file, and stays while that is damaged or gone', async () => {
   class Drawn {
-    src = ''
-    decode = async () => {
-      if (this.src === 'damaged') throw new Error()
+    onload = () => {}
+    onerror = () => {}
+    set src(url: string) {
+      queueMicrotask(url === 'damaged' ? this.onerror : this.onload)
     }
   }
   vi.stubGlobal('Image', Drawn)

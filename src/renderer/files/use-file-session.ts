@@ -8,7 +8,13 @@ import { formatByteSize } from '../widgets/formatters.ts'
 import { lastPathSegments } from '../widgets/paths.ts'
 import { useConfirm } from '../widgets/use-confirm.tsx'
 import { commitToCore } from './commit-to-core.ts'
-import { changeSession, isDirty, NEW_SESSION, wouldOverwrite } from './file-session.ts'
+import {
+  changeSession,
+  isDirty,
+  NEW_SESSION,
+  type SessionChange,
+  wouldOverwrite,
+} from './file-session.ts'
 import { mayConcern, readChanged } from './follow-file.ts'
 import { readUnsavedEdit, useKeptEdit } from './unsaved-edits.ts'
 
@@ -19,12 +25,17 @@ function lostFile(path: string, content: string): TextFileRead {
   return { ok: true, path, rel: path, name, content, updatedMs: 0, size, isUtf8: true }
 }
 
-function failureWithEdits(error: unknown): string {
+/** What a failure means for the text that is open. */
+function failureOf(error: unknown): SessionChange {
   if (isOutside(error)) {
-    return 'The folder of this file isn’t connected. Connect it again to save your changes, or copy your text to keep it.'
+    const message =
+      'The folder of this file isn’t connected. Connect it again to save your changes, or copy your text to keep it.'
+    return { kind: 'away', message }
   }
-  if (!isGone(error)) return errorMessage(error)
-  return 'This file is no longer on disk. Copy your text to keep it, or put the file back to save it there.'
+  if (!isGone(error)) return { kind: 'failed', message: errorMessage(error) }
+  const message =
+    'This file is no longer on disk. Copy your text to keep it, or put the file back to save it there.'
+  return { kind: 'away', message }
 }
 
 /** Reads a text file, follows its changes on disk, and saves and commits what becomes of it. */
@@ -52,16 +63,14 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
         const unsaved = await readEdit()
         if (number !== newestRead.current) return
         if (!asked) {
-          if (latest.current.file && isGone(error)) {
-            dispatch({ kind: 'failed', message: failureWithEdits(error) })
-          }
+          if (latest.current.file && isGone(error)) dispatch(failureOf(error))
           return
         }
         if (unsaved) {
           dispatch({ kind: 'read', file: lostFile(path, unsaved.content), asked, unsaved })
         }
-        const message = unsaved ? failureWithEdits(error) : errorMessage(error)
-        dispatch({ kind: 'failed', message })
+        const hasText = unsaved || latest.current.file
+        dispatch(hasText ? failureOf(error) : { kind: 'failed', message: errorMessage(error) })
       }
     },
     [path, readOnly],
@@ -138,13 +147,14 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
       return true
     } catch (error) {
       if (isGone(error)) missedSave.current = { path, text: sent }
-      dispatch({ kind: 'failed', message: failureWithEdits(error) })
+      dispatch(failureOf(error))
       return false
     }
   }
 
   return {
     ...session,
+    error: session.away ?? session.error,
     dirty,
     /** What a commit wants to know first; null most of the time. */
     question,
@@ -169,7 +179,7 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
       try {
         dispatch({ kind: 'taken-from-disk', file: await kelvoOS.readFile(path) })
       } catch (error) {
-        dispatch({ kind: 'failed', message: failureWithEdits(error) })
+        dispatch(failureOf(error))
       }
     },
     forgetEdit: keptEdit.forget,

@@ -43,11 +43,12 @@ export function usePicture(path: string, reloadToken: number | undefined) {
   return { image, error }
 }
 
-async function canDraw({ dataUrl }: ImageFileRead): Promise<boolean> {
-  const image = new Image()
-  image.src = dataUrl
-  return image.decode().then(
-    () => true,
-    () => false,
-  )
+/** By its events, which also come while the page is hidden and only a torn-out tab is seen. */
+function canDraw({ dataUrl }: ImageFileRead): Promise<boolean> {
+  return new Promise((resolve) => {
+    const image = new Image()
+    image.onload = () => resolve(true)
+    image.onerror = () => resolve(false)
+    image.src = dataUrl
+  })
 }
