@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder, writeProgram } from '../application/test-folder.ts'
 import { createAgentProgramFinder, shellCommandFor } from './agent-programs.ts'
 
@@ -47,9 +47,11 @@ test('a shell starts the same program as the app, by name only if it finds it th
   const command = (...programs: string[]) =>
     shellCommandFor('claude', find, pathOf(...programs.map((path) => join(path, '..'))))
   expect(await command(claude!, other!)).toBe('claude')
-  const quoted = join(base, "it'\\''s")
-  expect(await command(node!, other!, claude!)).toBe(
-    `env PATH="$PATH":'${quoted}:${base}/node' '${quoted}/claude'`,
-  )
+  const folder = join(base, "it'\\''s")
+  const started = `'${folder}/claude'`
+  expect(await command(node!, other!, claude!)).toBe(`env PATH="$PATH":'${folder}' ${started}`)
+  vi.stubEnv('PATH', join(base, 'node'))
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect(await command()).toBe(`env PATH="$PATH":'${folder}:${base}/node' ${started}`)
   expect(await shellCommandFor('claude', async () => null, pathOf())).toBeNull()
 })

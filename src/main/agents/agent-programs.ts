@@ -123,7 +123,7 @@ export const resolveClaudeBin = () => resolveAgentBin('claude')
 
 /**
  * How the operator's own shell starts the program that the rest of the app uses: by its name where
- * the shell finds the same one. Else its own folder and that of Node join the shell's search path.
+ * the shell finds the same one. Else its own folder joins the shell's search path, and that of Node where it is missing.
  */
 export async function shellCommandFor(
   program: AgentProgram,
@@ -135,7 +135,7 @@ export async function shellCommandFor(
   if (process.platform === 'win32') return program
   const folders = await terminal.known()
   if (findIn(folders, program) === path) return program
-  const node = findIn([...folders, ...(process.env.PATH ?? '').split(':')], 'node')
+  const node = findIn(folders, 'node') ? null : findIn((process.env.PATH ?? '').split(':'), 'node')
   const added = [path, ...(node ? [node] : [])].map(posix.dirname)
   return `env PATH="$PATH":${shellQuote([...new Set(added)].join(':'))} ${shellQuote(path)}`
 }
