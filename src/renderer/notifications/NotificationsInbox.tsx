@@ -6,6 +6,8 @@ import { useKeptFocus } from '../widgets/focus-return.ts'
 import { Note } from '../widgets/Note.tsx'
 import { Page } from '../widgets/Page.tsx'
 import { Spinner } from '../widgets/Spinner.tsx'
+import { NoNewsOfCore } from '../workbench/CoreIsAway.tsx'
+import { useIsCoreAway } from '../workbench/core-connection.ts'
 import { Toasts } from '../workbench/Toasts.tsx'
 import { ACTIVITY_PREVIEW_LIMIT } from './inbox.ts'
 import { NotificationRow } from './NotificationRow.tsx'
@@ -64,6 +66,7 @@ function InboxLists({ inbox }: { inbox: Inbox }) {
   const [questionCount, setQuestionCount] = useState(QUESTIONS_AT_ONCE)
   const shown = showsAll ? activity : activity.slice(0, ACTIVITY_PREVIEW_LIMIT)
   const rowProps = { decisions: inbox.decisions, isUnread: inbox.isUnread, onDecide: inbox.decide }
+  const isCoreAway = useIsCoreAway()
   const lists = useRef<HTMLDivElement>(null)
   // A decided row goes elsewhere, and its buttons with it.
   const keptFocus = useKeptFocus(lists)
@@ -79,7 +82,8 @@ function InboxLists({ inbox }: { inbox: Inbox }) {
         </DamagedNote>
       ))}
       {inbox.isLoading && <Spinner label="Reading the notifications…" />}
-      {inbox.isEmpty && (
+      {inbox.isEmpty && isCoreAway && <NoNewsOfCore />}
+      {inbox.isEmpty && !isCoreAway && (
         <EmptyState title="No notifications yet">
           Connect a folder and initialize its .orrelin layer — workspace events (connections, skill
           installs, agent activity) land here. Agents and scripts can append to

@@ -1,5 +1,6 @@
 import { memo, useContext, useMemo } from 'react'
 import { NotificationsInbox } from '../notifications/NotificationsInbox.tsx'
+import { useIsCoreAway } from '../workbench/core-connection.ts'
 import { WorkspaceDockContext } from '../workbench/dock-context.ts'
 import { ViewScreen } from '../workbench/ViewScreen.tsx'
 import type { ScreenProps } from '../workbench/view.ts'
@@ -18,6 +19,7 @@ interface PageFoldsProps extends ScreenProps {
 export const PageFolds = memo(function PageFolds({ onShowTasks, ...props }: PageFoldsProps) {
   const dock = useContext(WorkspaceDockContext)!
   const team = dock.actions.views.find(({ id }) => id === 'team')
+  const isCoreAway = useIsCoreAway()
   const { needsYou, total } = useNotificationsNeedYou(props.visible)
   // Their way to the tasks leads up this page.
   const dockHere = useMemo(() => {
@@ -37,7 +39,8 @@ export const PageFolds = memo(function PageFolds({ onShowTasks, ...props }: Page
         summary={
           <>
             {needsYou > 0 && <em>{needsYou} need you</em>}
-            <span>{total === 0 ? 'no events' : `${total} event${total === 1 ? '' : 's'}`}</span>
+            {total > 0 && <span>{`${total} event${total === 1 ? '' : 's'}`}</span>}
+            {total === 0 && !isCoreAway && <span>no events</span>}
           </>
         }
       >

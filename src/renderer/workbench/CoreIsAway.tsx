@@ -5,9 +5,15 @@ import { Page } from '../widgets/Page.tsx'
 export function CoreIsAway() {
   return (
     <Page>
-      <EmptyState title="No news of your Core">
-        This fills again once Orrelin OS works on it.
-      </EmptyState>
+      <NoNewsOfCore />
     </Page>
+  )
+}
+
+export function NoNewsOfCore() {
+  return (
+    <EmptyState title="No news of your Core">
+      This fills again once Orrelin OS works on it.
+    </EmptyState>
   )
 }
