@@ -25,8 +25,9 @@ export function commandsIn(text: string): JobCommand[] {
   })
 }
 
-const POSSIBLE = 2
-export const DOUBTFUL = 1
+/** From here on, nothing speaks against it. */
+export const POSSIBLE = 2
+const DOUBTFUL = 1
 const OTHER = 0
 
 /** How well the command of a job fits that of a run. The best fit tells whose run it was. */
@@ -36,7 +37,7 @@ export function commandFit(job: JobCommand, run: JobCommand): number {
   const shared = differing < 0 ? run.args.length : differing
   const [isAllOfJob, isAllOfRun] = [job, run].map(({ args }) => args.length === shared)
   // Runs add a date or an id to what the job says, and some tell the script alone.
-  if (!isAllOfJob && !isAllOfRun) return DOUBTFUL
+  if (!isAllOfJob && !isAllOfRun) return DOUBTFUL + shared / (shared + 1)
   return POSSIBLE + shared + (isAllOfJob && isAllOfRun ? 0.5 : 0)
 }
 

@@ -2,7 +2,7 @@ import { hyphenate, nameKey } from '../../../shared/hyphenate.ts'
 import type { ScheduleItem } from '../../../shared/operations/types.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { slugsOverlap } from '../core/slugs.ts'
-import { commandFit, commandsIn, DOUBTFUL, type JobCommand, startsAlike } from './job-commands.ts'
+import { commandFit, commandsIn, type JobCommand, POSSIBLE, startsAlike } from './job-commands.ts'
 
 /** What the run feed calls a job and its command, as slugs and as written. */
 export interface RunNames {
@@ -104,7 +104,9 @@ export function createOwnerFinder(
     ]).filter((job) => !isOther(job))
     if (byCommand.length > 0) {
       const { best, found } = bestOf(byCommand)
-      return ownersOf(found, best !== DOUBTFUL)
+      if (best === 0 || best >= POSSIBLE) return ownersOf(found, true)
+      // What tells several jobs of one script apart tells this run from all of them.
+      return ownersOf(isOneJob(found) ? found : [], false)
     }
 
     const alike = jobs.filter((job) => {
@@ -120,11 +122,14 @@ export function createOwnerFinder(
 }
 
 function ownersOf(found: Job[], isSure: boolean): Owners {
-  const isOne = new Set(found.map(({ identity }) => identity)).size === 1
   return {
     jobs: found.map(({ place }) => place),
-    certainty: isSure && isOne ? 'certain' : 'likely',
+    certainty: isSure && isOneJob(found) ? 'certain' : 'likely',
   }
+}
+
+function isOneJob(found: Job[]): boolean {
+  return new Set(found.map(({ identity }) => identity)).size === 1
 }
 
 function groupJobs(jobs: Job[], keysOf: (job: Job) => string[]): Map<string, Job[]> {
