@@ -5,7 +5,7 @@ export interface JobCommand {
   /** The script's name without folder and extension, to compare. */
   name: string
   /** What stands above the folder of scripts is left out. */
-  path: string[]
+  path: string
   args: string[]
 }
 
@@ -18,10 +18,14 @@ const END_OF_COMMAND = /[`、。]|[,;:.)](?:\s|$)/
 export function commandsIn(text: string): JobCommand[] {
   return [...text.matchAll(SCRIPT)].map((match) => {
     const [found, start, file = ''] = match
-    const path = file.replace(/^.*scripts\//, '/').split('/')
+    const path = `/${file.replace(/^.*scripts\//, '/')}`
     const [rest = ''] = text.slice(match.index + found.length).split(END_OF_COMMAND, 1)
     const words = rest.normalize('NFC').replace(/["']/g, '').split(/\s+/).filter(Boolean)
-    return { name: nameKey(path.at(-1)!), path, args: start === undefined ? [] : words }
+    return {
+      name: nameKey(path.slice(path.lastIndexOf('/'))),
+      path,
+      args: start === undefined ? [] : words,
+    }
   })
 }
 
@@ -47,7 +51,6 @@ export function startsAlike(job: JobCommand, run: JobCommand): boolean {
 }
 
 /** One may be written from further up. */
-function isSamePath(a: string[], b: string[]): boolean {
-  const length = Math.min(a.length, b.length)
-  return a.slice(-length).join('/') === b.slice(-length).join('/')
+function isSamePath(a: string, b: string): boolean {
+  return a.endsWith(b) || b.endsWith(a)
 }

@@ -78,8 +78,9 @@ export function createOwnerFinder(
     const fitOf = ({ commands }: Job) =>
       command ? Math.max(0, ...commands.map((own) => commandFit(own, command))) : 0
     const bestOf = (candidates: Job[]) => {
-      const best = Math.max(...candidates.map(fitOf))
-      return { best, found: candidates.filter((job) => fitOf(job) === best) }
+      const fits = candidates.map(fitOf)
+      const best = Math.max(...fits)
+      return { best, found: candidates.filter((_job, index) => fits[index] === best) }
     }
 
     const namedShort = () =>
