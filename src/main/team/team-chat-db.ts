@@ -1,5 +1,6 @@
 import type { TeamChatMessage } from '../../shared/team/chat.ts'
-import { TablesUnfit } from '../database/failures.ts'
+import { errorMessage } from '../../shared/values.ts'
+import { databaseFailure, TablesUnfit } from '../database/failures.ts'
 import type { Database } from '../database/index.ts'
 import type { TaskStore } from '../tasks/store.ts'
 import { normalizeTeamChatRow } from './chat-messages.ts'
@@ -25,7 +26,9 @@ export function createTeamChatStore(
   function ensureSchema(): Promise<void> {
     verified ??= verifySchema(database).catch((error) => {
       verified = undefined
-      throw error
+      // Nothing was to be written: whoever may not read the room has none there.
+      const isForbidden = databaseFailure(error) === 'refusal'
+      throw isForbidden ? new TablesUnfit(errorMessage(error), { cause: error }) : error
     })
     return verified
   }
@@ -97,4 +100,5 @@ async function verifySchema(database: Pick<Database, 'query'>): Promise<void> {
   if (!table.references_tenants) throw refuse(' tenant foreign key is missing')
   if (!table.cascades) throw refuse(' tenant foreign key must cascade on delete')
   if (!table.is_guarded) throw refuse(' RLS is not enabled')
+  await database.query('select from orrelin.messages, orrelin.tenants limit 0')
 }

@@ -258,6 +258,20 @@ describe.skipIf(!hasTestDatabase)('with the database of the team (needs PostgreS
     expect(bodies(await list())).toEqual(['Kind'])
   })
 
+  it('keeps here what a login says that may not read the room, and refuses what it may not say', async () => {
+    await server.run("create role guest login password 'guest'")
+    const { list, post } = openTeam(
+      Object.assign(new URL(server.url), { username: 'guest', password: 'guest' }).href,
+      server.authority,
+    )
+    expect(await post({ body: 'Hi' })).toMatchObject({ ok: true, backend: 'local' })
+    expect(await list()).toMatchObject({ failure: 'unfit', messages: [{ body: 'Hi' }] })
+    await server.run(`grant usage on schema orrelin to guest;
+      grant select on all tables in schema orrelin to guest`)
+    expect(await post({ body: 'Hi' })).toMatchObject({ ok: false, backend: 'supabase' })
+    expect(await list()).toMatchObject({ backend: 'supabase' })
+  })
+
   const messages = 'orrelin.messages'
   it.each([
     [`alter table ${messages} disable row level security`, ' RLS is not enabled'],
