@@ -1,4 +1,8 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { buildAgentGraph } from '../src/main/constellation/folder-graph/model.ts'
 import type {
   ConstellationLink,
   ConstellationModel,
@@ -13,7 +17,44 @@ const BRANCHES = ['mind', 'clients', 'outreach', 'creative', 'personal', 'growth
 const MEASURED_MS = 3000
 
 export async function run(): Promise<Figure[]> {
-  return [...(await measureDrawing()), ...(await measureInApp())]
+  return [...(await measureDrawing()), await measureResting(), ...(await measureInApp())]
+}
+
+/** What drains a laptop's battery while nobody touches the graph. */
+async function measureResting(): Promise<Figure> {
+  const folder = mkdtempSync(join(tmpdir(), 'orrelin-bench-'))
+  const model = buildAgentGraph(folder)
+  rmSync(folder, { recursive: true })
+  const graph = await openGraphDocument('folder', model)
+  try {
+    const resting = await measureWork(graph)
+    await graph.frame.evaluate('graph.destroy()')
+    await graph.frame.evaluate(moveBareShapes, model.nodes.length)
+    return {
+      name: `Work for a resting graph of ${model.nodes.length} nodes, beside as many bare circles and lines`,
+      value: resting,
+      yardstick: await measureWork(graph),
+      unit: 'ms a second',
+      limit: 2.2,
+    }
+  } finally {
+    await graph.stop()
+  }
+}
+
+/** Processor time of pages and graphics together, which other work on the machine hardly changes. */
+async function measureWork(graph: GraphDocument): Promise<number> {
+  const session = await graph.page.context().browser()!.newBrowserCDPSession()
+  const workDone = async () => {
+    const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+    const times = processInfo.map(({ type, cpuTime }) => (type === 'browser' ? 0 : cpuTime))
+    return times.reduce((sum, time) => sum + time, 0) * 1000
+  }
+  await wait(1000)
+  const before = await workDone()
+  const started = performance.now()
+  await wait(MEASURED_MS)
+  return ((await workDone()) - before) / ((performance.now() - started) / 1000)
 }
 
 async function measureDrawing(): Promise<Figure[]> {
