@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { scrubChatEnv, withProgramPath } from './agent-environment.ts'
 
-test('an agent finds what it needs: beside itself, then where the terminal looks', async () => {
-  const shellPath = async () => ['/opt/node/bin', '/usr/bin']
-  const environment = { PATH: '/usr/bin:/bin' }
+test('an agent finds what it needs: beside itself, then where the terminal looks, never in the folder', async () => {
+  const shellPath = async () => ['/opt/node/bin', 'node_modules/.bin', '/usr/bin']
+  const environment = { PATH: '.:/usr/bin:/bin' }
   expect(await withProgramPath('/opt/agent/claude', environment, shellPath)).toEqual({
     PATH: '/opt/agent:/opt/node/bin:/usr/bin:/bin',
   })

@@ -1,4 +1,4 @@
-import { delimiter, dirname } from 'node:path'
+import { delimiter, dirname, isAbsolute } from 'node:path'
 import { scrubEnvSecrets } from '../application/scrub-env.ts'
 import { loginPath, terminalPath } from './shell-path.ts'
 
@@ -25,7 +25,10 @@ export async function operatorsPath(): Promise<string[]> {
   return terminal.length > 0 ? terminal : login
 }
 
-/** The search path with which a program finds what it needs: its own folder comes first. */
+/**
+ * The search path with which a program finds what it needs: its own folder comes first. Without the
+ * relative ones, as it works in folders that may hold a `node` of a stranger's.
+ */
 export async function withProgramPath(
   program: string,
   env: NodeJS.ProcessEnv,
@@ -34,5 +37,8 @@ export async function withProgramPath(
   // Windows writes the name in its own way.
   const name = Object.keys(env).find((key) => key.toUpperCase() === 'PATH') ?? 'PATH'
   const folders = [dirname(program), ...(await shellPath()), ...(env[name] ?? '').split(delimiter)]
-  return { ...env, [name]: [...new Set(folders.filter(Boolean))].join(delimiter) }
+  return {
+    ...env,
+    [name]: [...new Set(folders.filter((folder) => isAbsolute(folder)))].join(delimiter),
+  }
 }

@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder, writeProgram } from '../application/test-folder.ts'
@@ -16,11 +17,13 @@ test.each([
   ['greet', `printf "Welcome to /here"; ${NODE}`, true],
   ['ask the operator', `read name; ${NODE}`, true],
   ['lead into tmux', `${NODE}; [ -n "$TMUX" ] || exec false`, true],
+  ['stop early for a poor terminal', `case $TERM in ''|dumb) exec false; esac; ${NODE}`, true],
+  ['trust the folder that they start in', `[ "$PWD" -ef "$HOME" ] || exec false; ${NODE}`, true],
   ['start another shell', `${NODE}; export PATH; exec sh`, true],
   ['never end', `${NODE}; sleep 600`, false],
 ])('start-up files that %s', async (_case, startUp, isTold) => {
   const shell = shellWith(startUp)
-  const env = { PATH: '/usr/bin:/bin' }
+  const env = { PATH: '/usr/bin:/bin', HOME: homedir() }
   const path = createShellPath(['-i'], { shell: () => shell, env, limitMs: isTold ? 8000 : 100 })
   expect(await path.fresh()).toEqual(isTold ? ['/opt/node/bin', '/usr/bin', '/bin'] : [])
 })

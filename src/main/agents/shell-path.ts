@@ -1,3 +1,4 @@
+import { homedir } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
 import { captureProgram } from '../application/capture-program.ts'
 import { keepFor } from '../application/keep-for.ts'
@@ -60,9 +61,15 @@ export function createShellPath(
       {
         program: '/bin/sh',
         args: ['-c', ASK, QUESTION, shell(), ...options],
-        cwd: process.cwd(),
-        // Start-up files that lead into tmux leave a shell alone that is in it already.
-        env: { ...scrubEnvSecrets(env), TMUX: env.TMUX || 'none,0,0' },
+        // Start-up files may heed the folder that they start in, such as the version of Node it asks for.
+        cwd: homedir(),
+        env: {
+          ...scrubEnvSecrets(env),
+          // Start-up files that lead into tmux leave a shell alone that is in it already, and many
+          // stop early where there is no real terminal.
+          TMUX: env.TMUX || 'none,0,0',
+          TERM: 'xterm-256color',
+        },
         owner: null,
         kind: 'command',
         reason: 'shell-path',
