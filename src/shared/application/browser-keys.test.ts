@@ -19,7 +19,7 @@ test.each([
   [
     'tabs, history, finding, printing and caret browsing',
     true,
-    'Control+t Control+Shift+t Control+Shift+n Control+h Control+f Control+g F3 F7 Control+p Control+Tab Control+9 Shift+Escape Control+Shift+Delete',
+    'Control+t Control+Shift+t Control+Shift+n Control+h Control+f Control+g F3 F7 Control+p Control+Tab Control+F4 Control+9 Shift+Escape Control+Shift+Delete',
   ],
   [
     'loading anew, developer tools, size, full screen and closing',

@@ -11,8 +11,8 @@ const LEFT = 'acvxyzrw0'
 const LEFT_WITH_SHIFT = 'vzrwijc'
 /** Help, finding, going round the window's parts, and a cursor for reading. */
 const ALONE: readonly string[] = ['F1', 'F3', 'F6', 'F7']
-/** Tabs, and with Shift what was browsed. */
-const COMMANDS: readonly string[] = ['Tab', 'PageUp', 'PageDown']
+/** Tabs, of which a window here is the only one: closing it would close the window. */
+const COMMANDS: readonly string[] = ['Tab', 'PageUp', 'PageDown', 'F4']
 
 const isCommand = (press: KeyPress) => (press.metaKey || press.ctrlKey) && !isTextKey(press)
 
@@ -33,5 +33,6 @@ export function isBrowserCommand(press: KeyPress): boolean {
   if (key === 'Escape') return press.shiftKey
   if (!isCommand(press)) return false
   if (/^[a-z\d]$/.test(key)) return !(press.shiftKey ? LEFT_WITH_SHIFT : LEFT).includes(key)
+  // With Shift, Delete clears what was browsed.
   return COMMANDS.includes(key) || (key === 'Delete' && press.shiftKey)
 }
