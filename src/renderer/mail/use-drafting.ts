@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { readMailAction } from '../../shared/mail/actions.ts'
+import { bareAddresses } from '../../shared/mail/address.ts'
 import { explainMailError } from '../../shared/mail/problems.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
@@ -15,6 +16,7 @@ import {
   restore,
   open as show,
   shownDraft,
+  write,
 } from './drafts.ts'
 import { createDraftsStore, type DraftsStore } from './drafts-store.ts'
 import type { Letter } from './held-send.ts'
@@ -66,8 +68,8 @@ export function useDrafting({ state, pushToast, queueSend, findRecipients }: Mai
     const written = shownDraft(drafts.get())
     if (!written) return
     const { mode, threadId } = written
-    const to = written.to.trim()
-    const cc = written.cc.trim()
+    const to = bareAddresses(written.to)
+    const cc = bareAddresses(written.cc)
     const subject = written.subject.trim()
     const body = written.body.trim()
     if (!to) return pushToast('Add a recipient.', 'warn')
@@ -85,7 +87,7 @@ export function useDrafting({ state, pushToast, queueSend, findRecipients }: Mai
       return pushToast(explainMailError(errorMessage(error)).text, 'warn')
     }
     const id = crypto.randomUUID()
-    drafts.change((state) => hold(state, id))
+    drafts.change((state) => hold(write(state, { ...written, to, cc }), id))
     queueSend({
       asked,
       summary: mode === 'reply' ? `Reply to ${to}` : `To ${to}`,

@@ -28,6 +28,22 @@ export function parseAddresses(header: string): Mailbox[] {
   return parseSenders(header).filter(({ address }) => address.includes('@'))
 }
 
+/**
+ * The addresses of a list as mail programs write it, with names. As it stands where somebody could be
+ * left out or taken for another.
+ */
+export function bareAddresses(written: string): string {
+  const people = parseSenders(written)
+  // Else what stands before a comma may be somebody whose address is missing.
+  const isOneName = (name: string) =>
+    !name.includes(',') || written.includes(';') || written.includes(`"${name}"`)
+  const isSure = people.every(
+    ({ name, address }) =>
+      address && written.includes(address) && !name.includes('@') && isOneName(name),
+  )
+  return isSure ? people.map(({ address }) => address).join(', ') : written.trim()
+}
+
 /** As a header holds it. */
 export function writtenAddress({ name, address }: Mailbox): string {
   if (!name) return address

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { readMailAction } from './actions.ts'
 import {
+  bareAddresses,
   distinctPeople,
   extractEmailAddress,
   mailAddressDomain,
@@ -137,6 +138,20 @@ it.each([
   ['ann@b.exam\u200bple', 'ann@b.example'],
 ])('takes %j as a list', (typed, addresses) => {
   expect(typedAddresses(typed)).toBe(addresses)
+})
+
+const two = 'ann@b.example, kim@b.example'
+it.each([
+  ['ann@b.example; kim@b.example,', two],
+  ['Ann Lee <ann@b.example>, "Lee, Kim" <kim@b.example>', two],
+  ['Lee, Ann <ann@b.example>; Lee, Kim <kim@b.example>;', two],
+  ['ann@b.example, Harbor', null],
+  ['ann@b.example, Harbor, Kim <kim@b.example>', null],
+  ['ann@b.example kim@b.example', null],
+  ['ann@b.example <kim@b.example>', null],
+  ['=?utf-8?q?kim=40b.example=2C?=@b.example', null],
+])('sends what is for %j to nobody but those it names', (written, addresses) => {
+  expect(bareAddresses(written)).toBe(addresses ?? written)
 })
 
 it('leaves the owner out of a thread, unless there is nobody else', () => {
