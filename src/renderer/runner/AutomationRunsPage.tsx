@@ -86,8 +86,12 @@ export function AutomationRunsPage() {
             <RunRow key={index} run={run} />
           ))}
         </ul>
-        {runs.length === RUNS_SHOWN && (
-          <p className={styles.muted}>The newest {RUNS_SHOWN} runs. Older ones are not counted.</p>
+        {runs.length >= RUNS_SHOWN && (
+          <p className={styles.muted}>
+            The newest {RUNS_SHOWN} runs
+            {runs.length > RUNS_SHOWN && ', and the unauthorized ones of the last week'}. Others are
+            not counted.
+          </p>
         )}
       </TitledPanel>
     </Page>
