@@ -6,7 +6,7 @@ import { shellQuote } from '../../shared/terminals/typed-text.ts'
 import { execFile } from '../application/processes.ts'
 import { loginPath, type ShellPath, terminalPath } from './shell-path.ts'
 
-export type AgentProgram = ChatBackend | 'agy'
+type AgentProgram = ChatBackend | 'agy'
 
 /** The first pin that is set decides alone, also when nothing is there. */
 const PINS: Record<AgentProgram, readonly string[]> = {
@@ -123,7 +123,8 @@ export const resolveClaudeBin = () => resolveAgentBin('claude')
 
 /**
  * How the operator's own shell starts the program that the rest of the app uses: by its name where
- * the shell finds the same one. Else its own folder joins the shell's search path, and that of Node where it is missing.
+ * the shell finds the same one. Else its own folder joins the shell's search path, and that of Node
+ * where it is missing.
  */
 export async function shellCommandFor(
   program: AgentProgram,

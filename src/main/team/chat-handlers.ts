@@ -85,8 +85,8 @@ export function chatHandlers({
           if (failure === 'outage') unsent.add(room, message)
           else appendPrivateLine(localFile, { room, ...message })
           return { ok: true, backend: 'local', fallbackReason, failure, message }
-        } catch (failure) {
-          const both = `${fallbackReason}; local fallback failed: ${errorMessage(failure)}`
+        } catch (localFailure) {
+          const both = `${fallbackReason}; local fallback failed: ${errorMessage(localFailure)}`
           return { ok: false, backend: 'unavailable', error: both }
         }
       }

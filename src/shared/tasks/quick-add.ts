@@ -1,3 +1,4 @@
+import { searchForm } from '../search-form.ts'
 import { WEEKDAY_NUMBERS } from '../weekdays.ts'
 import { dueDayLabel } from './date-labels.ts'
 import { addDaysToDateKey, weekdayOfDateKey } from './pacific-dates.ts'
@@ -99,10 +100,10 @@ export function uniqueOwnerPrefixMatch<Person extends Member>(
   typed: string,
   members: readonly Person[],
 ): Person | null {
-  const prefix = typed.trim().normalize().toLowerCase()
+  const prefix = searchForm(typed.trim())
   if (!prefix) return null
   const matches = members.filter(({ name }) => {
-    const whole = name.normalize().toLowerCase()
+    const whole = searchForm(name)
     return whole.startsWith(prefix) || whole.split(/\s+/).some((word) => word.startsWith(prefix))
   })
   return matches.length === 1 ? matches[0]! : null

@@ -43,14 +43,8 @@ export function* crontabCandidates({ name: fileName, text }: SourceFile): Genera
 }
 
 /** Whether a definition from a crontab still says which line it was. */
-export function namesCronCommand({
-  purpose,
-  prompt,
-}: {
-  purpose: string
-  prompt: string
-}): boolean {
-  return purpose.startsWith(PURPOSE) || prompt.startsWith(PROMPT)
+export function namesCronCommand(job: Pick<Candidate, 'purpose' | 'prompt'>): boolean {
+  return job.purpose.startsWith(PURPOSE) || job.prompt.startsWith(PROMPT)
 }
 
 function readEntry(line: string): Entry | null {
