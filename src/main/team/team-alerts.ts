@@ -75,7 +75,7 @@ function otherAlerts(
     ...issues.map((issue): TeamAlert => {
       const title = issue.automation || issue.code || 'System issue'
       const body = issue.message || issue.actionPathLabel || 'Needs system triage.'
-      const suggested = { title: triageTitle(title), detail: body }
+      const suggested = { title: triageTitle(title), detail: body, severity: issue.severity }
       return {
         id: `ops-${issue.id || issue.automation || issue.code}`,
         severity: issue.severity,

@@ -71,7 +71,7 @@ it('makes candidates of issues and stale signals, until they are decided', () =>
       { title: 'Triage: job 6', source: 'suggestion', status: 'done', updated_at: daysAgo(0.5) },
       { title: 'Triage: job 7', source: 'suggestion', status: 'done', updated_at: daysAgo(2) },
       { title: 'Triage: job 8', source: 'app', status: 'open' },
-    ].map((task) => ({ ...task, notes: 'm' })) as TaskRecord[],
+    ].map((task) => ({ ...task, notes: 'm', tags: ['issue', 'info'] })) as TaskRecord[],
     NOW,
   )
   expect(hidden.map(({ suggestion }) => suggestion.title)).toEqual([
@@ -85,22 +85,31 @@ it('makes candidates of issues and stale signals, until they are decided', () =>
 })
 
 it('a task that anybody made of one problem of a job hides no other', () => {
-  const messages = [
-    'Last run exited 2.',
-    'Referenced source file does not exist: scripts/a.sh',
-    'Schedule did not parse to a next-fire time.',
-  ]
-  const issues = messages.map((message, code) => ({ automation: 'Sync', code, message }))
+  const problems = [
+    ['critical', 'Last run exited 2.'],
+    ['critical', 'Referenced source file does not exist: scripts/a.sh'],
+    ['warning', 'Referenced source file does not exist: clients/acme/brief.md'],
+    ['warning', 'Schedule did not parse to a next-fire time.'],
+  ] as const
+  const issues = problems.map(([severity, message], code) => ({
+    automation: 'Sync',
+    code,
+    severity,
+    message,
+  }))
   const snapshot = { ops: { issues }, kelvo: { freshness: [] } } as unknown as SnapshotRecord
   const suggestions = triageSuggestions(snapshot, '2026-03-01')
-  const shownBeside = (notes: string) => {
-    const task = { title: 'Triage: Sync', source: 'suggestion', status: 'open', notes }
+  const shownBeside = (severity: string, notes: string) => {
+    const tags = ['issue', severity]
+    const task = { title: 'Triage: Sync', source: 'suggestion', status: 'open', notes, tags }
     const { visible } = sortSuggestions(suggestions, {}, [task as TaskRecord], NOW)
-    return visible.map(({ detail }) => messages.indexOf(detail))
+    return visible.map(({ detail }) => problems.findIndex(([, message]) => message === detail))
   }
-  expect(shownBeside('Last run exited 1.\nMara looks into it')).toEqual([1, 2])
-  expect(shownBeside('Referenced source file does not exist: scripts/b.sh')).toEqual([0, 2])
-  expect(shownBeside('Something else')).toEqual([0, 1, 2])
+  const missing = 'Referenced source file does not exist:'
+  expect(shownBeside('critical', 'Last run exited 1.\nMara looks into it')).toEqual([1, 2, 3])
+  expect(shownBeside('critical', `${missing} scripts/b.sh`)).toEqual([0, 2, 3])
+  expect(shownBeside('warning', `${missing} clients/acme/plan.md`)).toEqual([0, 1, 3])
+  expect(shownBeside('critical', 'Something else')).toEqual([0, 1, 2, 3])
 })
 
 it('snoozes until seven in the morning, from a Monday to the next one', () => {

@@ -106,7 +106,7 @@ function conversion({ id, severity, title, body }: TeamAlert): AlertWork {
     settles: false,
     async run({ bridge, alertConverted }) {
       const taskTitle = triageTitle(title)
-      if (await findSuggestedTaskNow(bridge, { title: taskTitle, detail: body })) {
+      if (await findSuggestedTaskNow(bridge, { title: taskTitle, detail: body, severity })) {
         alertConverted(id)
         return `Somebody was faster: “${taskTitle}” is in the queue.`
       }
