@@ -34,7 +34,10 @@ export function registryHandlers(
     return result
   }
   return {
-    'kelvo:listWorkspaces': () => registry.listWorkspaces(),
+    'kelvo:listWorkspaces'() {
+      if (registry.followSwaps()) broadcastWorkspaces()
+      return registry.listWorkspaces()
+    },
     'kelvo:addWorkspace': (_page, root, name) =>
       changing(() => registry.addWorkspace({ root: text(root), name: text(name) })),
     'kelvo:setActiveWorkspace': (_page, id) =>

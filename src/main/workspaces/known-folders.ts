@@ -106,10 +106,31 @@ export function settleFolder(
 ): Change {
   const { path, formerPath, isNamed } = workspace
   if (isSame) return { workspace, moves: place(known, workspace, path) }
+  const other = findMovedTo(known, path)
   const moves = leavePlace(known, workspace)
   if (formerPath && !isNamed) return { workspace, moves }
+  if (other) return { workspace: other, moves: [...moves, ...place(known, other, path)] }
   const added = addFolder(known, path, '', findReturned(known, folderMark(path)))
   return { workspace: added.workspace, moves: [...moves, ...added.moves] }
+}
+
+/** Two connected folders that lie in each other's place: their marks leave nothing to ask. */
+export function followSwap(known: KnownFolders): Change | null {
+  for (const workspace of known.workspaces.filter(isUnsure)) {
+    const { id, path } = workspace
+    const other = findMovedTo(known, path)
+    if (!other || findMovedTo(known, other.path) !== workspace) continue
+    const waiting = `${path} (moved ${id.slice(0, 6)})`
+    const moves = [
+      { from: { path }, to: waiting },
+      { from: { path: other.path }, to: path },
+      { from: { path: waiting }, to: other.path },
+    ]
+    Object.assign(workspace, { path: other.path })
+    Object.assign(other, { path })
+    return { workspace, moves }
+  }
+  return null
 }
 
 /** The folder lies there, and no other. */
@@ -169,6 +190,13 @@ export const placeKnown = ({ formerPath, path }: ConnectedWorkspace) => formerPa
 
 const findReturned = ({ disconnected }: KnownFolders, mark: string | undefined) =>
   disconnected.find((former) => mark !== undefined && former.mark === mark)
+
+function findMovedTo({ workspaces }: KnownFolders, path: string): ConnectedWorkspace | undefined {
+  const mark = folderMark(path)
+  return workspaces.find(
+    (one) => !one.formerPath && one.path !== path && isMovedTo(one, path, mark),
+  )
+}
 
 /** Not while it is still where it was: a disk that is copied whole has the same marks. */
 function isMovedTo(known: ConnectedWorkspace, path: string, mark: string | undefined): boolean {

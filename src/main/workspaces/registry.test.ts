@@ -165,6 +165,40 @@ describe('connecting folders', () => {
     expect(registry.addWorkspace({ root: away }).id).toBe(one!.id)
   })
 
+  it('follows folders that changed places without a question, and asks where only one moved', ({
+    skip,
+  }) => {
+    skip(!keepsMarks())
+    const [one, other] = ['one', 'other'].map((name) =>
+      registry.addWorkspace({ root: project(name) }),
+    )
+    const away = join(base, 'home/away')
+    renameSync(one!.path, away)
+    renameSync(other!.path, one!.path)
+    expect(registry.followSwaps()).toBe(false)
+    expect(registry.findWorkspace(one!.id)).toBeNull()
+
+    renameSync(away, other!.path)
+    expect(registry.followSwaps()).toBe(true)
+    const places = registry.connectedWorkspaces().map(({ id, name, path }) => [id, name, path])
+    expect(places.sort()).toEqual(
+      [
+        [one!.id, 'one', other!.path],
+        [other!.id, 'other', one!.path],
+      ].sort(),
+    )
+    const waiting = moves[0]!.to
+    expect(moves).toEqual([
+      { from: { path: one!.path }, to: waiting },
+      { from: { path: other!.path }, to: one!.path },
+      { from: { path: waiting }, to: other!.path },
+    ])
+
+    rmSync(one!.path, { recursive: true })
+    renameSync(other!.path, one!.path)
+    expect(registry.settleWorkspace(other!.id, false)).toMatchObject({ id: one!.id })
+  })
+
   it('finds folders of a home that was copied elsewhere, and asks before it takes them', () => {
     const [shop, site] = ['old/shop', 'old/site'].map((name) =>
       registry.addWorkspace({ root: project(name) }),

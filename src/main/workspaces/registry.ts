@@ -18,6 +18,7 @@ import {
   type ConnectedWorkspace,
   connectFolder,
   type FolderMove,
+  followSwap,
   isUnsure,
   type KnownFolders,
   locateFolder,
@@ -175,6 +176,17 @@ export function createRegistry(
       return isUnsure(workspace)
         ? keep(registry, settleFolder(registry, workspace, isSame), registry.activeId === id)
         : workspace
+    },
+
+    /** Whether connected folders had changed places. */
+    followSwaps(): boolean {
+      const registry = read()
+      let hasMoved = false
+      for (let change = followSwap(registry); change; change = followSwap(registry)) {
+        keep(registry, change, false)
+        hasMoved = true
+      }
+      return hasMoved
     },
 
     removeWorkspace(id: string): boolean {
