@@ -14,7 +14,7 @@ export interface Frame {
   variant: Variant
   stamps: Stamps
   zoom: number
-  /** Since the last frame only time has passed: what it doesn't change is shown from pictures. */
+  /** For some frames only time has passed: what it doesn't change is shown from pictures. */
   isStill: boolean
   /** Seconds. All motion is a function of it, so skipped frames slow nothing down. */
   time: number

@@ -3,6 +3,7 @@ import type { Point } from '../camera.ts'
 import { hexA } from '../colors.ts'
 import { glyphRadius } from '../room.ts'
 import type { GraphNode } from '../scene.ts'
+import type { Variant } from '../variant.ts'
 import { isLit } from '../view.ts'
 import { drawContentCount, drawNotificationBadge } from './badges.ts'
 import { type Frame, frac, TIER_STAGGER } from './frame.ts'
@@ -36,6 +37,38 @@ export function drawNodes(frame: Frame): void {
     }
   }
 }
+
+/** Types whose light swells and fades. */
+const breathing = new Set(['root', 'agent'])
+
+/** The light around nodes that stays the same. As light adds up, it may lie under all else. */
+export function drawHalos(frame: Frame): void {
+  const { context, variant } = frame
+  context.globalCompositeOperation = 'lighter'
+  for (const node of frame.nodes) {
+    const r = glyphRadius(node) * node.size * frame.zoom
+    if (breathing.has(node.type) || (frame.isCrowded && r < POINT_RADIUS)) continue
+    const lit = isLit(frame.view, node)
+    drawHalo(frame, node, r, lit)
+    if (isSuggested(variant, node)) {
+      const ink = { color: node.accent, alpha: lit ? 1 : 0.45 }
+      drawDashedRing(context, node.screen, 2.6 * r, ink)
+    }
+  }
+  context.globalCompositeOperation = 'source-over'
+}
+
+function drawHalo(frame: Frame, node: GraphNode, r: number, lit: boolean): void {
+  const glow = glowLevel(frame, node) * (lit ? 1 : 0.18)
+  fillGlow(frame.context, node.accent, node.screen, 2.6 * r, [
+    [0, glow],
+    [0.4, glow / 2],
+    [1, 0],
+  ])
+}
+
+const isSuggested = ({ showsContents }: Variant, { id, path, type }: GraphNode) =>
+  showsContents && type !== 'root' && type !== 'bucket' && isSuggestedSpace(id, path)
 
 /** Glyphs smaller than this can't be read: light of their colour stands for them. */
 const POINT_RADIUS = 4.5
@@ -97,13 +130,8 @@ function glowLevel({ view, time }: Frame, node: GraphNode): number {
 function drawLight(frame: Frame, node: GraphNode, centre: Point, r: number, lit: boolean): void {
   const { context } = frame
   const color = node.accent
-  const glow = glowLevel(frame, node) * (lit ? 1 : 0.18)
   context.globalCompositeOperation = 'lighter'
-  fillGlow(context, color, centre, 2.6 * r, [
-    [0, glow],
-    [0.4, glow / 2],
-    [1, 0],
-  ])
+  if (breathing.has(node.type)) drawHalo(frame, node, r, lit)
   if (node.type === 'file') {
     context.globalCompositeOperation = 'source-over'
     context.beginPath()
@@ -140,8 +168,6 @@ function glyph(frame: Frame, node: GraphNode, centre: Point, r: number, ink: Ink
   else if (node.type === 'bucket') gFolder(context, centre, r, ink, time, phase)
   else {
     const { draw, speed } = turningGlyph(node, variant)
-    const isSuggested = variant.showsContents && isSuggestedSpace(node.id, node.path)
-    draw(context, centre, isSuggested ? 0.72 * r : r, ink, speed * time + phase)
-    if (isSuggested) drawDashedRing(context, centre, 2.6 * r, ink)
+    draw(context, centre, isSuggested(variant, node) ? 0.72 * r : r, ink, speed * time + phase)
   }
 }
