@@ -5,7 +5,7 @@ import { readFolder } from '../application/files.ts'
 import { byText, type createEntries, shouldSkipEntry } from './file-entries.ts'
 
 /** A folder to be searched, and the way to it as the operator reads it: empty, or with its slash. */
-export interface SearchedFolder {
+interface SearchedFolder {
   path: string
   way: string
 }

@@ -31,5 +31,3 @@ export function createUnsavedEdits(texts: ReturnType<typeof createKeptTexts>) {
     },
   }
 }
-
-export type UnsavedEdits = ReturnType<typeof createUnsavedEdits>

@@ -19,13 +19,14 @@ test.each([
   [
     'tabs, history, finding, printing and caret browsing',
     true,
-    'Control+t Control+Shift+t Control+Shift+n Control+h Control+f Control+g F3 F7 Control+p Control+Tab Control+F4 Control+9 Shift+Escape Control+Shift+Delete',
+    'Control+t Control+Shift+t Control+Shift+n Control+h Control+f Control+g F3 F7 Control+p Control+Tab Control+F4 Control+9 Shift+Escape Control+Shift+Delete Meta+f Meta+Alt+b',
   ],
   [
     'loading anew, developer tools, size, full screen and closing',
     false,
     'F5 Control+r Control+Shift+r F12 Control+Shift+i Control+- Control+0 F11 Control+w Control+Shift+w',
   ],
+  ['the menus of macOS', false, 'Meta+h Meta+m Meta+q Meta+Alt+h Meta+Alt+i Meta+Control+f'],
   [
     'editing and typing',
     false,

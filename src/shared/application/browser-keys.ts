@@ -14,6 +14,13 @@ const ALONE: readonly string[] = ['F1', 'F3', 'F6', 'F7']
 /** Tabs, of which a window here is the only one: closing it would close the window. */
 const COMMANDS: readonly string[] = ['Tab', 'PageUp', 'PageDown', 'F4']
 
+/**
+ * What the menus of macOS name: hiding, minimizing and quitting the app, with Option the developer
+ * tools and hiding all others, with Control the full screen.
+ */
+const isMacMenuKey = (key: string, { metaKey, altKey, ctrlKey }: KeyPress): boolean =>
+  metaKey && (altKey ? 'hi' : ctrlKey ? 'f' : 'hmq').includes(key)
+
 const isCommand = (press: KeyPress) => (press.metaKey || press.ctrlKey) && !isTextKey(press)
 
 export const reloadsPage = (press: KeyPress): boolean =>
@@ -31,7 +38,7 @@ export function isBrowserCommand(press: KeyPress): boolean {
   if (ALONE.includes(key)) return true
   // Its list of running pages, which opens a window of its own.
   if (key === 'Escape') return press.shiftKey
-  if (!isCommand(press)) return false
+  if (!isCommand(press) || isMacMenuKey(key, press)) return false
   if (/^[a-z\d]$/.test(key)) return !(press.shiftKey ? LEFT_WITH_SHIFT : LEFT).includes(key)
   // With Shift, Delete clears what was browsed.
   return COMMANDS.includes(key) || (key === 'Delete' && press.shiftKey)
