@@ -332,6 +332,12 @@ describe.skipIf(!hasTestDatabase)("the team's store (needs PostgreSQL)", () => {
   it.each([
     ['no table', 'rename to away', 'alter table orrelin.away rename to tasks', undefined],
     [
+      'no column that every task fills',
+      'rename source to origin',
+      'alter table orrelin.tasks rename origin to source',
+      undefined,
+    ],
+    [
       'a column that the app knows nothing of',
       'add slug text not null',
       'alter table orrelin.tasks drop slug',

@@ -70,14 +70,18 @@ export function createSharedTaskStore(
    * Kept on this machine, what the tables won't have would never reach the team. That is for the
    * operator to put right: what only the tables lack is none of it, and keeps the task here.
    */
-  async function passingRefusals<Result>(writing: Promise<Result>): Promise<Result> {
+  async function passingRefusals<Result>(
+    writing: Promise<Result>,
+    neededColumns?: RegExp,
+  ): Promise<Result> {
     try {
       return await writing
     } catch (error) {
       const { code, column, message } = error as Partial<DatabaseError> & Error
       const isOthersColumn =
         code === MISSING_VALUE && !TASK_PATCH_FIELDS.some((field) => field === column)
-      const isRefusal = REFUSED_VALUES.test(code ?? '') && code !== FOREIGN_ID && !isOthersColumn
+      const isUnfit = isOthersColumn || (code === UNKNOWN_COLUMN && neededColumns?.test(message))
+      const isRefusal = REFUSED_VALUES.test(code ?? '') && code !== FOREIGN_ID && !isUnfit
       throw isRefusal ? contract.refusal(`the team's database refuses the task: ${message}`) : error
     }
   }
@@ -220,7 +224,10 @@ export function createSharedTaskStore(
       // A database without the column of an optional field still takes tasks that leave it out.
       const given = Object.entries(row).filter(([, value]) => value !== null)
       const adding = insertOnce(id, Object.fromEntries(given))
-      const added = await passingRefusals(parent_task_id ? withParent(adding) : adding)
+      const added = await passingRefusals(
+        parent_task_id ? withParent(adding) : adding,
+        COLUMNS_OF_EACH_TASK,
+      )
       return readTaskRecord(added)
     },
 
@@ -259,6 +266,8 @@ const UNKNOWN_COLUMN = '42703'
 const REFUSED_VALUES = /^(22...|23...|42703)$/
 /** Of a column that may not be empty. The app doesn't fill each that a database may have. */
 const MISSING_VALUE = '23502'
+/** Nobody can leave them out. PostgreSQL names a column that it lacks only in its message. */
+const COLUMNS_OF_EACH_TASK = /\b(tenant_id|title|notes|status|priority|tags|source)\b/
 /** Text where the database has ids of another kind: the task can only be on this machine. */
 const FOREIGN_ID = '22P02'
 const PARENT_ERRORS = new Map<unknown, 'unsupported' | 'missing' | 'itself'>([
