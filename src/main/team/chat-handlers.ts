@@ -7,6 +7,7 @@ import type { Handlers } from '../application/handlers.ts'
 import { appendPrivateLine, readLastRows } from '../application/json-lines.ts'
 import { sendTo } from '../application/windows.ts'
 import { databaseFailure } from '../database/failures.ts'
+import { isRefusedStatement } from '../database/index.ts'
 import { newMessage, normalizeTeamChatRow } from './chat-messages.ts'
 import type { TeamChatStore } from './team-chat-db.ts'
 import type { UnsentMessages } from './unsent-messages.ts'
@@ -50,7 +51,10 @@ export function chatHandlers({
       const withUnsent = (messages: TeamChatMessage[]) =>
         [...messages, ...unsent.of(room)].slice(-limit)
       try {
-        await unsent.sendAll()
+        await unsent.sendAll().catch((error) => {
+          // A database that takes nothing for now can still be read.
+          if (!isRefusedStatement(error)) throw error
+        })
         const messages = await store.listMessages(DEFAULT_TENANT, room, limit)
         lastRead.set(room, messages)
         return { ok: true, backend: 'supabase', messages: withUnsent(messages) }

@@ -233,6 +233,23 @@ describe.skipIf(!hasTestDatabase)('with the database of the team (needs PostgreS
     expect(existsSync(unsentFile)).toBe(false)
   })
 
+  it('shows the room of a database that takes nothing for now', async () => {
+    const setReadOnly = (isOn: boolean) =>
+      server.run(`begin read write; alter database postgres
+        set default_transaction_read_only = ${isOn}; commit`)
+    await server.run('truncate orrelin.messages')
+    await openTeam(server.url, server.authority).post({ body: 'Before' })
+    await setReadOnly(true)
+    const { list, post } = openTeam(server.url, server.authority)
+    await post({ body: 'Meanwhile' })
+    const shown = await list()
+    await setReadOnly(false)
+    expect(shown).toMatchObject({
+      backend: 'supabase',
+      messages: [{ body: 'Before' }, { body: 'Meanwhile', pendingSync: true }],
+    })
+  })
+
   it('says of a message that the database refuses it, and holds up no other', async () => {
     const { list, post, forget } = openTeam(server.url, server.authority)
     await server.run(`truncate orrelin.messages;
