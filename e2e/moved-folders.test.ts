@@ -47,6 +47,8 @@ test('what is kept of a folder follows it alone, and shows nowhere before it is 
   const question = page.getByRole('dialog', { name: 'Is this still “client”?' })
   await question.waitFor()
   expect(await page.getByRole('tab').count()).toBe(0)
+  // Of someone who was typing when it came.
+  for (const key of ['Space', 'Enter']) await page.keyboard.press(key)
   await question.getByRole('button', { name: 'Another folder' }).click()
   await page.locator('.agent-grid-viewport').waitFor()
   await openFile(page, join(client, 'plan.md'))

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { CHATS_KEPT_DAYS, type WorkspaceRecord } from '../../shared/workspaces/types.ts'
 import { Button } from '../widgets/Button.tsx'
@@ -35,6 +35,10 @@ interface FolderQuestionProps {
 function FolderQuestion({ workbench, folder, unsure }: FolderQuestionProps) {
   const error = useWorkbench((state) => state.error)
   const [isBusy, setIsBusy] = useState(false)
+  const text = useRef<HTMLParagraphElement>(null)
+  // It may come while the operator types, and no answer may be given by that.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each folder's question opens anew
+  useLayoutEffect(() => text.current?.focus(), [folder.id])
 
   async function answer(folders: readonly WorkspaceRecord[], isSame: boolean): Promise<void> {
     setIsBusy(true)
@@ -53,7 +57,7 @@ function FolderQuestion({ workbench, folder, unsure }: FolderQuestionProps) {
       // Only an answer closes it.
       onClose={() => {}}
     >
-      <p>
+      <p ref={text} tabIndex={-1}>
         {folder.formerPath ? (
           <>
             {name} was at <Path path={folder.formerPath} />, where there is nothing now. The folder
