@@ -38,6 +38,16 @@ test('a pin decides alone, then usual places, the login shell, the own path, the
   expect(await find('claude')).toBe(installed[0])
 })
 
+test('a program that is looked up again and again starts no shell', async () => {
+  const claude = writeProgram(join(temporaryFolder(), 'claude'), '#!/bin/sh\n')
+  const asked = vi.fn(async () => [])
+  const terminal = { known: async () => [join(claude, '..')], fresh: asked }
+  const login = { known: async () => [], fresh: asked }
+  const find = createAgentProgramFinder({ exists: () => false, environment: {}, login, terminal })
+  expect([await find('claude', false), await find('kimi', false)]).toEqual([claude, null])
+  expect(asked).not.toHaveBeenCalled()
+})
+
 test('a shell starts the same program as the app, by name only if it finds it there', async () => {
   const base = temporaryFolder()
   const [claude, other, node] = ["it's/claude", 'other/claude', 'node/node'].map((path) =>

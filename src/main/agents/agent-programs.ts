@@ -43,16 +43,20 @@ export function createAgentProgramFinder({
 }: Partial<Surroundings> = {}) {
   const found = new Map<AgentProgram, string>()
 
-  return async (program: AgentProgram): Promise<string | null> => {
+  return async (program: AgentProgram, hasShellsAsked = true): Promise<string | null> => {
     const pin = PINS[program].map((name) => environment[name]).find(Boolean)
     if (pin) return exists(pin) ? pin : null
     const known = [found.get(program) ?? '', ...usualPlaces(program, platform, home, environment)]
-    const path = known.find((place) => place && exists(place)) ?? (await search(program))
+    const path =
+      known.find((place) => place && exists(place)) ?? (await search(program, hasShellsAsked))
     if (path) found.set(program, path)
     return path ?? null
   }
 
-  async function search(program: AgentProgram): Promise<string | undefined> {
+  async function search(
+    program: AgentProgram,
+    hasShellsAsked: boolean,
+  ): Promise<string | undefined> {
     if (platform === 'win32') {
       const limits = { timeout: SEARCH_LIMIT_MS, killSignal: 'SIGKILL' as const }
       const { ok, stdout } = await run('where.exe', [program], limits)
@@ -60,10 +64,11 @@ export function createAgentProgramFinder({
       const path = lines.find(isStartable)
       return path && exists(path) ? path : undefined
     }
+    const foldersOf = (shell: ShellPath) => (hasShellsAsked ? shell.fresh() : shell.known())
     return (
-      findIn(await login.fresh(), program) ??
+      findIn(await foldersOf(login), program) ??
       findIn((environment.PATH ?? '').split(':'), program) ??
-      findIn(await terminal.fresh(), program)
+      findIn(await foldersOf(terminal), program)
     )
   }
 }
@@ -120,6 +125,12 @@ function usualPlaces(
 
 export const resolveAgentBin = createAgentProgramFinder()
 export const resolveClaudeBin = () => resolveAgentBin('claude')
+
+/**
+ * For what is looked up again and again: looks where the shells said last. Asking them anew starts
+ * whatever their start-up files start.
+ */
+export const resolveKnownAgentBin = (program: AgentProgram) => resolveAgentBin(program, false)
 
 /**
  * How the operator's own shell starts the program that the rest of the app uses: by its name where

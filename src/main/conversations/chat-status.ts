@@ -1,14 +1,16 @@
 import { CHAT_BACKENDS } from '../../shared/conversations/limits.ts'
 import type { ChatStatus } from '../../shared/conversations/types.ts'
 import { errorMessage } from '../../shared/values.ts'
-import { resolveAgentBin } from '../agents/agent-programs.ts'
+import { resolveClaudeBin, resolveKnownAgentBin } from '../agents/agent-programs.ts'
 import { programVersion } from '../agents/claude-status.ts'
 import type { App } from '../application/app.ts'
 
 /** Which programs could answer. The chat works as long as there is one. */
 export async function chatStatus(app: Pick<App, 'registerOwnedChild'>): Promise<ChatStatus> {
   try {
-    const paths = await Promise.all(CHAT_BACKENDS.map(resolveAgentBin))
+    // When it is missing, the shells are asked anew, for the others too.
+    await resolveClaudeBin()
+    const paths = await Promise.all(CHAT_BACKENDS.map(resolveKnownAgentBin))
     const [claude, codex, kimi] = paths.map((path) => ({
       available: path !== null,
       ...(path && { path }),

@@ -2,7 +2,11 @@ import { CHAT_BACKENDS, type ChatBackend } from '../../shared/conversations/limi
 import type { ChatSendResult } from '../../shared/conversations/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { scrubChatEnv, withProgramPath } from '../agents/agent-environment.ts'
-import { resolveAgentBin } from '../agents/agent-programs.ts'
+import {
+  resolveAgentBin,
+  resolveClaudeBin,
+  resolveKnownAgentBin,
+} from '../agents/agent-programs.ts'
 import type { App } from '../application/app.ts'
 import type { Clock } from '../application/clock.ts'
 import type { ChatTurn } from './backends/backend.ts'
@@ -38,17 +42,26 @@ export function createChatTurns(
     answer: (result: ChatSendResult) => void,
   ): Promise<void> {
     const failures: [backend: ChatBackend, reason: string][] = []
-    let fallbacks: Promise<ChatBackend[]> | undefined
+    let known: Promise<ChatBackend[]> | undefined
+    let searched: Promise<ChatBackend[]> | undefined
     let hasStarted = false
+    const knownFallbacks = () => {
+      known ??= installedFallbacks(resolveKnownAgentBin)
+      return known
+    }
     const programAfter = async (number: number) => {
-      fallbacks ??= installedFallbacks()
-      return (await fallbacks)[number - 1]
+      const fallbacks = await knownFallbacks()
+      if (fallbacks.length > 0) return fallbacks[number - 1]
+      searched ??= installedFallbacks(resolveAgentBin)
+      return (await searched)[number - 1]
     }
     const working = createProgress(run, clock)
 
+    // An install may have changed where the shells look.
+    if (!(await isAnyInstalled())) await resolveClaudeBin()
     let backend: ChatBackend | undefined = CHAT_BACKENDS[0]
     for (let number = 1; backend; number += 1) {
-      const path = await resolveAgentBin(backend)
+      const path = await resolveKnownAgentBin(backend)
       const env = path ? await withProgramPath(path, scrubChatEnv(process.env)) : {}
       const refusal = run.refusal()
       if (refusal) return answer({ ok: false, error: refusal, fatal: true })
@@ -65,8 +78,7 @@ export function createChatTurns(
             started(how) {
               hasStarted = true
               answer({ ok: true, chatId: run.id, cwd: run.cwd, ...how })
-              // A login shell may take a second to answer for each: the reply doesn't wait for it.
-              void programAfter(number)
+              void knownFallbacks()
             },
           })
         : NOT_INSTALLED
@@ -104,9 +116,14 @@ export function createChatTurns(
   }
 }
 
-async function installedFallbacks(): Promise<ChatBackend[]> {
+async function isAnyInstalled(): Promise<boolean> {
+  for (const backend of CHAT_BACKENDS) if (await resolveKnownAgentBin(backend)) return true
+  return false
+}
+
+async function installedFallbacks(find: typeof resolveKnownAgentBin): Promise<ChatBackend[]> {
   const [, ...others] = CHAT_BACKENDS
-  const paths = await Promise.all(others.map(resolveAgentBin))
+  const paths = await Promise.all(others.map((backend) => find(backend)))
   return others.filter((_backend, index) => paths[index])
 }
 
