@@ -13,6 +13,7 @@ export function GoogleClientSteps({ client }: { client: MissingGoogleClient }) {
       <ol className={styles.steps}>
         <li>At console.cloud.google.com, create a project.</li>
         <li>Enable the APIs of Gmail, Calendar and Tasks there.</li>
+        <li>Under "Audience", add yourself to the test users, unless it is internal.</li>
         <li>Create an OAuth client of the type "Desktop app" and download its JSON file.</li>
         <li>Save that file under this name. Make its folder if there is none:</li>
       </ol>
