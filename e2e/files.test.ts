@@ -106,6 +106,19 @@ test('a save never replaces what another writer saved meanwhile, unless told to'
   await closeFile()
 })
 
+test('edits given up for what another writer saved come back by undo', async () => {
+  await writeAtEnd('mine')
+  writeFileSync(file, 'one\r\nit\r\n')
+  await page.keyboard.press('Control+s')
+  await page.getByRole('button', { name: 'Take their version' }).click()
+  const text = page.getByRole('textbox', { name: 'plan.md' })
+  await expect.poll(() => text.innerText()).toMatch(/^one\s+it\s*$/)
+  await text.press('Control+z')
+  await page.keyboard.press('Control+s')
+  await expect.poll(() => readFileSync(file, 'utf8')).toBe('one\r\ntwo\r\nmine')
+  await closeFile()
+})
+
 test.each([
   ['quotes nested deeper than its parser goes', `${'> '.repeat(20_000)}quoted`, '> > > '],
   ['comments that never end', `words\n\n${'<!--'.repeat(200_000)}`, '<!--<!--'],

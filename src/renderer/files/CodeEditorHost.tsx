@@ -7,6 +7,8 @@ interface CodeEditorHostProps {
   content: string
   fileName: string
   editable: boolean
+  /** The content holds edits that nobody saved. */
+  dirty: boolean
   /** A new object scrolls there. */
   place?: TextPlace
   inDialog?: boolean
@@ -16,7 +18,7 @@ interface CodeEditorHostProps {
 
 /** Takes the focus when it becomes editable. */
 export function CodeEditorHost(props: CodeEditorHostProps) {
-  const { content, fileName, editable, place, className } = props
+  const { content, fileName, editable, dirty, place, className } = props
   const host = useRef<HTMLDivElement>(null)
   const editor = useRef<ReturnType<typeof createCodeEditor>>(null)
   const latest = useRef(props)
@@ -37,7 +39,11 @@ export function CodeEditorHost(props: CodeEditorHostProps) {
       created.destroy()
     }
   }, [])
-  useLayoutEffect(() => editor.current!.setContent(content), [content])
+  const wasDirty = useRef(dirty)
+  useLayoutEffect(() => editor.current!.setContent(content, wasDirty.current), [content])
+  useLayoutEffect(() => {
+    wasDirty.current = dirty
+  }, [dirty])
   // It is never drawn without its name.
   useLayoutEffect(() => {
     void editor.current!.setFileName(fileName)

@@ -4,7 +4,13 @@ import {
   closeBracketsKeymap,
   completionKeymap,
 } from '@codemirror/autocomplete'
-import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
+import {
+  defaultKeymap,
+  history,
+  historyKeymap,
+  indentWithTab,
+  isolateHistory,
+} from '@codemirror/commands'
 import {
   bracketMatching,
   indentOnInput,
@@ -173,8 +179,11 @@ export function createCodeEditor(
       const support = wanted ? await wanted.load().catch(() => []) : []
       if (wantedLanguage === wanted) view.dispatch({ effects: language.reconfigure(support) })
     },
-    /** Changes only what differs, so that the cursor and the place in the text stay. */
-    setContent(next: string): void {
+    /**
+     * Changes only what differs, so that the cursor and the place in the text stay. Undo brings back
+     * edits that were given up for it.
+     */
+    setContent(next: string, replacesEdits = false): void {
       if (next === text) return
       text = next
       mark = byteOrderMarkOf(next)
@@ -184,7 +193,11 @@ export function createCodeEditor(
       const change = difference(before, toLines(next, ending))
       view.dispatch({
         changes: { ...change, insert: view.state.toText(change.insert) },
-        annotations: [fromOutside.of(true), Transaction.addToHistory.of(false)],
+        annotations: [
+          fromOutside.of(true),
+          Transaction.addToHistory.of(replacesEdits),
+          isolateHistory.of('full'),
+        ],
       })
     },
   }
