@@ -29,7 +29,19 @@ export async function claim(base) {
     if (!server) continue
     for (const number of numbersOf(base))
       if (number <= newest) rmSync(`${base}${number}`, { force: true })
-    return { server, release: () => server.close() }
+    /** @type {Set<import('node:net').Socket>} */
+    const waiting = new Set()
+    server.on('connection', (socket) => {
+      waiting.add(socket)
+      socket.on('error', () => {})
+      socket.once('close', () => waiting.delete(socket))
+    })
+    const release = () => {
+      server.close()
+      // That alone refuses newcomers; those who wait go on once their connection ends.
+      for (const socket of waiting) socket.destroy()
+    }
+    return { server, release }
   }
 }
 
@@ -110,8 +122,8 @@ export function socketBase(folder, name) {
   const hashed = `orrelin-os-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`
   if (process.platform === 'win32') return `\\\\.\\pipe\\${hashed}-${name}`
   const beside = join(folder, name)
-  // Longer socket paths are refused by the system.
-  if (beside.length < 90) return beside
+  // The system cuts or refuses longer socket paths, and counts them in bytes.
+  if (Buffer.byteLength(beside) < 90) return beside
   const ownFolder = join(tmpdir(), hashed)
   mkdirSync(ownFolder, { recursive: true, mode: 0o700 })
   // Everyone may write beside it: a folder of someone else's would hand them the files to open.

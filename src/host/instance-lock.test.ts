@@ -1,7 +1,9 @@
+import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { claim, isClaimed, socketBase } from './claims.mjs'
 import { lockFolder } from './instance-lock.ts'
 
 test('of many starts at the same moment one gets the folder and hears of all others', async () => {
@@ -58,6 +60,23 @@ test('an older app and a newer start hear of each other', async () => {
     ])
   } finally {
     if (typeof release === 'function') release()
+    rmSync(folder, { recursive: true, force: true })
+  }
+})
+
+test('whoever waits for a claim goes on when it is given back, though its owner lives on', async () => {
+  // Its letters are few enough for a socket's path, its bytes too many.
+  const folder = mkdtempSync(join(tmpdir(), 'Щ'.repeat(40)))
+  const base = socketBase(folder, 'preparing-')
+  try {
+    const first = await claim(base)
+    const second = await claim(base)
+    if (!('release' in first && 'owner' in second)) throw new Error('Both or none have it')
+    const ended = once(second.owner.resume(), 'close')
+    first.release()
+    await ended
+    expect(await isClaimed(base)).toBe(false)
+  } finally {
     rmSync(folder, { recursive: true, force: true })
   }
 })
