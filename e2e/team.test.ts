@@ -11,6 +11,7 @@ import {
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { openView } from '../stand-ins/open-view.ts'
 import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
+import { createStandInAgents } from '../stand-ins/stand-in-agents.ts'
 
 const PEOPLE_AND_TASKS = `
   insert into orrelin.team_members (id, tenant_id, name)
@@ -29,17 +30,23 @@ const PEOPLE_AND_TASKS = `
 
 describe.skipIf(!hasTestDatabase)('the team (needs PostgreSQL)', () => {
   const credentials = mkdtempSync(join(tmpdir(), 'orrelin-credentials-'))
+  const agents = createStandInAgents()
   let database: TestDatabase
   let apps: RealApp[] = []
 
   async function startApp(): Promise<RealApp> {
-    const environment = { ORRELIN_CREDS_DIR: credentials, ORRELIN_PG_URL: database.url }
+    const environment = {
+      ...agents.environment,
+      ORRELIN_CREDS_DIR: credentials,
+      ORRELIN_PG_URL: database.url,
+    }
     const app = await startRealApp('inherit', environment)
     await enterWorkbench(app.page)
     return app
   }
 
   beforeAll(async () => {
+    agents.play('claude', [{ print: 'Which total?' }, { hang: true }])
     database = await startTestDatabase()
     writeFileSync(join(credentials, 'supabase-ca.pem'), database.authority)
     await database.run(PEOPLE_AND_TASKS)
@@ -48,6 +55,7 @@ describe.skipIf(!hasTestDatabase)('the team (needs PostgreSQL)', () => {
   afterAll(async () => {
     await Promise.all(apps.map((app) => app.stop()))
     await database?.stop()
+    agents.remove()
     rmSync(credentials, { recursive: true, force: true })
   })
 
@@ -143,10 +151,7 @@ describe.skipIf(!hasTestDatabase)('the team (needs PostgreSQL)', () => {
 
     await page.getByRole('button', { name: 'Chat with Penfra', exact: true }).first().click()
     const chat = page.getByRole('region', { name: 'Chat with Penfra' })
-    await chat
-      .getByText(/penfra[#$]/)
-      .first()
-      .waitFor()
+    await chat.getByText('Which total?').first().waitFor()
     await chat.getByRole('button', { name: 'Close Chat' }).click()
     const transcript = page.getByRole('button', { name: /^Open transcript: Agent chat — Penfra/ })
     await transcript.click()
