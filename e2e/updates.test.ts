@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { cpSync, mkdirSync, readdirSync } from 'node:fs'
+import { cpSync, lstatSync, mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { newestBuild, publishBuild, removeOldBuilds } from '../scripts/builds.mjs'
@@ -14,9 +14,11 @@ test('an app whose checkout is updated runs on with its own files, which go afte
   const root = join(folder, 'app')
   const newest = newestBuild(checkout)
   const [running, next] = [newest, newest + 1]
+  // Other apps run from the same build, and leave their sockets in it.
+  const copy = { recursive: true, filter: (path: string) => !lstatSync(path).isSocket() }
   mkdirSync(join(root, 'dist'))
   for (const build of [running, next])
-    cpSync(join(checkout, 'dist', `${newest}`), join(root, 'dist', `${build}`), { recursive: true })
+    cpSync(join(checkout, 'dist', `${newest}`), join(root, 'dist', `${build}`), copy)
   publishBuild(root, running)
 
   const program = join(root, 'dist', 'main', 'main.js')
