@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
 import { indentLess, indentMore, insertNewlineAndIndent, undo } from '@codemirror/commands'
 import { EditorView } from '@codemirror/view'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createCodeEditor } from './code-editor.ts'
+
+// The editor reads code for some milliseconds at a time: on a busy machine it would not get far.
+vi.useFakeTimers({ toFake: ['Date'] })
 
 /** Does each with the cursor at the end of the text. */
 async function edit(
