@@ -158,7 +158,8 @@ test('a reply goes on behind another folder, and what a reload leaves of it can 
   expect(await page.getByRole('textbox', { name: 'Message to Wescot' }).inputValue()).toBe('And')
 
   await ask('What else?')
-  await Promise.all([page.waitForEvent('load'), page.evaluate(() => location.reload())])
+  // The work of the last build still runs.
+  await askToReload(page, 'Reload')
   await page.getByRole('tab', { name: 'Boardroom' }).click()
   await log.getByText('word3 ').waitFor()
   await log.getByText('Not finished').waitFor()
