@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { openView } from '../stand-ins/open-view.ts'
 import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
+import { askToReload } from '../stand-ins/reload-page.ts'
 
 let app: RealApp
 let page: Page
@@ -76,7 +77,7 @@ test('a card moves between the lanes of the board, which stays after a restart',
   await lane('Low prio').getByText('Order paper').dragTo(lane('Waiting'))
   await lane('Waiting').getByText('Order paper').waitFor()
   await expect.poll(stored).toContainEqual(['Order paper', 'blocked', 'low', 'A4, recycled'])
-  await page.reload()
+  await askToReload(page, 'Reload')
   await openView(page, 'Tasks & Calendar')
   await lane('Waiting').getByRole('button', { name: 'Open task: Order paper' }).click()
   await page.getByRole('dialog', { name: 'Task details: Order paper' }).waitFor()
