@@ -94,9 +94,12 @@ async function moveBack(moved: readonly DropItemResult[], say: Say): Promise<voi
 
 function failureOf(results: readonly DropItemResult[]): string | null {
   const failed = results.find(({ status }) => status === 'error')
-  return failed
-    ? `${lastPathSegments(failed.src)}: ${DROP_REASONS[failed.reason ?? ''] ?? failed.reason}`
-    : null
+  return failed ? `${lastPathSegments(failed.src)}: ${inWords(failed.reason ?? '')}` : null
+}
+
+function inWords(reason: string): string {
+  if (/^(?:ENOSPC|EDQUOT)\b/.test(reason)) return 'the disk is full. Make room, then try again.'
+  return DROP_REASONS[reason] ?? reason
 }
 
 const DROP_REASONS: Record<string, string> = {
