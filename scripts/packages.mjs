@@ -4,9 +4,14 @@ import { root, run } from './run.mjs'
 import { installSystemPackages, onPath } from './system.mjs'
 
 /** npm writes it last. */
-const INSTALLED = 'node_modules/.package-lock.json'
+export const INSTALLED = 'node_modules/.package-lock.json'
 /** What npm couldn't get though it is made for this machine: to try again each time would not help. */
 const LEFT_OUT = 'node_modules/.left-out.json'
+
+/** Without what the install compiles there, it is as good as missing. */
+const TERMINALS = 'node_modules/node-pty'
+const TERMINALS_PROOF =
+  process.platform === 'linux' ? join('build', 'Release', 'pty.node') : 'package.json'
 
 export function lacksPackages() {
   try {
@@ -28,7 +33,8 @@ function missingPackages() {
   return Object.keys(wanted).filter((path) => {
     const { version, optional } = wanted[path]
     if (path === '' || (optional && !isForThisMachine(wanted[path]))) return false
-    return installed[path]?.version !== version || !existsSync(join(root, path, 'package.json'))
+    const proof = path === TERMINALS ? TERMINALS_PROOF : 'package.json'
+    return installed[path]?.version !== version || !existsSync(join(root, path, proof))
   })
 }
 

@@ -2,7 +2,7 @@
 import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isWhole, newestBuild, removeOldBuilds } from './builds.mjs'
-import { installPackages, lacksPackages } from './packages.mjs'
+import { INSTALLED, installPackages, lacksPackages } from './packages.mjs'
 import { root, run } from './run.mjs'
 import { installSystemPackages, onPath } from './system.mjs'
 
@@ -62,7 +62,9 @@ function lacksExtras() {
 
 function isStale() {
   const built = newestBuild(root)
-  const sources = ['src', 'scripts', 'package.json', 'package-lock.json', 'vite.config.ts']
+  // A build keeps packages of its own, and those may have been mended since.
+  const packages = ['package.json', 'package-lock.json', INSTALLED]
+  const sources = ['src', 'scripts', 'vite.config.ts', ...packages]
   return !isWhole(root, built) || sources.some((name) => newest(join(root, name)) > built)
 }
 

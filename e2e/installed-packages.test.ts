@@ -1,0 +1,45 @@
+import { execFileSync } from 'node:child_process'
+import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { temporaryFolder } from '../src/main/application/test-folder.ts'
+
+test('packages count as installed while all that this machine needs of them is there', () => {
+  const { platform, arch } = process
+  const version = '1.0.0'
+  const packages = {
+    'node_modules/plain': { version },
+    'node_modules/native': { version, optional: true, os: [platform], cpu: [arch] },
+    'node_modules/foreign': { version, optional: true, os: ['plan9'] },
+    'node_modules/node-pty': { version },
+  }
+  const root = temporaryFolder({ 'package-lock.json': JSON.stringify({ packages }) })
+  cpSync(join(import.meta.dirname, '..', 'scripts'), join(root, 'scripts'), { recursive: true })
+  const program = `import('./scripts/packages.mjs').then((it) => console.log(it.lacksPackages()))`
+  const lacksPackages = () =>
+    execFileSync(process.execPath, ['-e', program], { cwd: root, encoding: 'utf8' }).trim()
+  const install = () => {
+    for (const name of ['plain', 'native', 'node-pty/build/Release'])
+      mkdirSync(join(root, 'node_modules', name), { recursive: true })
+    for (const file of [
+      'plain/package.json',
+      'native/package.json',
+      'node-pty/package.json',
+      'node-pty/build/Release/pty.node',
+    ])
+      writeFileSync(join(root, 'node_modules', file), '')
+    writeFileSync(join(root, 'node_modules/.package-lock.json'), JSON.stringify({ packages }))
+  }
+
+  expect(lacksPackages()).toBe('true')
+  for (const part of ['plain', 'native', 'node-pty', '.package-lock.json']) {
+    install()
+    expect(lacksPackages()).toBe('false')
+    rmSync(join(root, 'node_modules', part), { recursive: true })
+    expect(lacksPackages(), part).toBe('true')
+  }
+  if (platform !== 'linux') return
+  install()
+  rmSync(join(root, 'node_modules/node-pty/build'), { recursive: true })
+  expect(lacksPackages()).toBe('true')
+})
