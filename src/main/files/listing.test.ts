@@ -97,9 +97,14 @@ test('a file from outside that the system opened shows nothing beside it', async
 test('a search looks at names and paths of the chosen folder only', async () => {
   const { core, outside, workspaces, handlers } = createTestDesk({ 'src/a.ts': '', 'b.txt': '' })
   writeFiles(outside, { 'src-notes.md': '' })
-  const { id } = workspaces.addWorkspace({ root: outside })
   const search = async (nodeId: string) =>
     (await handlers['kelvo:searchWorkspace'](PAGE, ' SRC ', nodeId)).map(({ path }) => path)
+  // Whether there is one doesn't show either.
+  for (const folder of [outside, join(outside, 'none')]) {
+    await expect(search(`folder:${folder}`)).rejects.toThrow('outside approved roots')
+  }
+  await expect(search(`folder:${join(core, 'none')}`)).rejects.toThrow('does not exist')
+  const { id } = workspaces.addWorkspace({ root: outside })
   expect(await search('')).toEqual([join(core, 'src'), join(core, 'src/a.ts')])
   expect(await search(`workspace:${id}`)).toEqual([join(outside, 'src-notes.md')])
   // Every file lies below a folder of that name, which isn't the operator's concern.

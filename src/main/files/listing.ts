@@ -100,7 +100,9 @@ export function createListing({
     async searchWorkspace(words: string, nodeId: string): Promise<FileEntry[]> {
       const query = words.trim()
       if (!query) return []
-      const folder = nodeId.startsWith(FOLDER_NODE) ? nodeId.slice(FOLDER_NODE.length) : null
+      const folder = nodeId.startsWith(FOLDER_NODE)
+        ? workspaces.assertAllowedPath(nodeId.slice(FOLDER_NODE.length))
+        : null
       if (folder !== null && !isFolder(folder)) throw pathIsGone()
       const roots = folder === null ? await searchedRoots(nodeId) : [folder]
       const connected = workspaces.userWorkspaceRoots().map(({ path }) => path)
