@@ -98,6 +98,19 @@ test('a held run is approved in two steps', async () => {
   expect(runner.calls()).toContainEqual({ args: ['--approve', 'wholesale-reminder'], lane: '' })
 })
 
+test('a held run that somebody else decided stays in sight and tells who did', async () => {
+  const record = join(app.core, '.orrelin/approvals/clay.json')
+  writeFileSync(record, '{"status":"pending","automation":"Clay order"}')
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  const card = page.getByRole('article', { name: 'Clay order' })
+  await card.getByRole('button', { name: 'Deny' }).waitFor()
+  writeFileSync(record, '{"status":"approved","automation":"Clay order","decidedBy":"ops"}')
+  await card.getByRole('button', { name: 'Deny' }).click()
+  await card.getByText('Approved · ops').waitFor()
+  await card.getByText(/decided already/).waitFor()
+  expect(await card.getByRole('button').count()).toBe(0)
+})
+
 test('the canon is marked as reviewed and committed alone, unless it changed meanwhile', async () => {
   const canon = join(app.core, CANON)
   await openView(page, 'Security')

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { RunnerDecided } from '../../shared/runner/types.ts'
+import { text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
 import { newRunId } from '../application/command-log.ts'
 import { readJsonRecord } from '../application/files.ts'
@@ -31,7 +32,12 @@ export async function decideRunnerApproval(
   const approval = readJsonRecord(join(approvalsFolder, `${id}.json`))
   if (approval && !isOwnRecord(approval, id)) throw new Error(`${id}.json names another approval`)
   if (revision && (!approval || revisionOf(id, approval) !== revision)) {
-    throw new Error('this approval has changed since you read it; look at it again')
+    const isDecided = !!approval && text(approval.status) !== 'pending'
+    throw new Error(
+      isDecided
+        ? 'this approval was decided already; your answer wasn’t recorded'
+        : 'this approval has changed since you read it; look at it again',
+    )
   }
   runner.find()
   const args = [`--${decision}`, id]

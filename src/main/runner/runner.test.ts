@@ -195,6 +195,10 @@ describe('a decision', () => {
     expect([runner.calls(), rows]).toEqual([[], []])
     write('ada@example.test')
     expect(await decide('mail', 'approve', read?.revision)).toMatchObject({ ok: true })
+    expect(await decide('mail', 'deny', read?.revision)).toMatchObject({
+      ok: false,
+      error: expect.stringContaining('decided already'),
+    })
   })
 
   it('in a Core without a runner is refused in a sentence', async () => {

@@ -74,7 +74,11 @@ function InboxLists({ inbox }: { inbox: Inbox }) {
     <div ref={lists} className={styles.lists} {...keptFocus}>
       <Toasts toaster={inbox.toaster} spokenOnly />
       {error && <Note tone="warning">Notifications unavailable ({error}).</Note>}
-      {refusal && <Note tone="bad">{refusal}</Note>}
+      {refusal && (
+        <Note tone="bad" className={styles.refusal}>
+          {refusal}
+        </Note>
+      )}
       {inbox.damagedFiles.map((file) => (
         <DamagedNote key={file} file={file}>
           Some of your decisions can’t be read, so what they settled may wait here again. Delete the

@@ -5,7 +5,7 @@ import { Chip } from '../widgets/Chip.tsx'
 import { isFirstPress } from '../widgets/first-press.ts'
 import { useKeptFocus } from '../widgets/focus-return.ts'
 import { formatRelativeAge } from '../widgets/formatters.ts'
-import { runGateClass } from './outcomes.ts'
+import { describeVerdict, runGateClass } from './outcomes.ts'
 import styles from './Runs.module.css'
 import type { ApprovalState } from './use-decisions.ts'
 
@@ -50,17 +50,17 @@ export function ApprovalCard({ approval, state, ...steps }: ApprovalCardProps) {
         })}
       </ul>
       <footer>
-        <Decision state={state} {...steps} />
+        <Decision approval={approval} state={state} {...steps} />
       </footer>
       {state.output && <pre role="status">{state.output}</pre>}
     </article>
   )
 }
 
-function Decision(props: Omit<ApprovalCardProps, 'approval'>) {
-  const { state, isConfirming, onConfirm, onDecide } = props
+function Decision({ approval, state, isConfirming, onConfirm, onDecide }: ApprovalCardProps) {
   const { decided, isBusy = false } = state
   if (decided) return decided === 'approve' ? 'Approved by you' : 'Denied by you'
+  if (approval.status !== 'pending') return describeVerdict(approval)
   if (isConfirming) {
     return (
       <>

@@ -28,11 +28,12 @@ export function AutomationRunsPage() {
   const { stateOf, confirming, setConfirming, decide, forgetAnswers } = decisions
 
   const runs = log.value?.runs ?? []
-  const isDecided = ({ id }: ApprovalRecord) => stateOf(id).decided !== undefined
+  const isWaiting = ({ id, status }: ApprovalRecord) => status === 'pending' && !stateOf(id).decided
+  const hasAnswer = ({ id }: ApprovalRecord) => !!(stateOf(id).decided || stateOf(id).output)
   const shown = (held.value?.approvals ?? []).filter(
-    (approval) => approval.status === 'pending' || isDecided(approval),
+    (approval) => isWaiting(approval) || hasAnswer(approval),
   )
-  const waitingCount = shown.filter((approval) => !isDecided(approval)).length
+  const waitingCount = shown.filter(isWaiting).length
   const waiting = waitingCount > 0 ? ` · ${waitingCount}` : ''
   return (
     <Page

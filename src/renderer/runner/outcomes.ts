@@ -1,4 +1,10 @@
-import type { ExecutedAction, ProposedAction, RunnerRun } from '../../shared/runner/types.ts'
+import { capitalizeWords } from '../../shared/capitalize-words.ts'
+import type {
+  ApprovalRecord,
+  ExecutedAction,
+  ProposedAction,
+  RunnerRun,
+} from '../../shared/runner/types.ts'
 import type { Tone } from '../widgets/Chip.tsx'
 
 interface Outcome {
@@ -26,6 +32,14 @@ export function describeRunOutcome({
 
 function describeRunStatus(status: string): Outcome {
   return RUN_OUTCOME_LABELS.get(status) ?? { label: status || 'unknown', tone: 'muted' }
+}
+
+/** Of an approval that somebody else decided. */
+export function describeVerdict({
+  status,
+  decidedBy,
+}: Pick<ApprovalRecord, 'status' | 'decidedBy'>): string {
+  return [capitalizeWords(status) || 'Decided', decidedBy].filter(Boolean).join(' · ')
 }
 
 /** Null for an action that runs without asking. */
