@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { compareText } from '../../shared/compare.ts'
 import type { NotInitialized } from '../../shared/workspaces/types.ts'
 import { folderEntries, keepFirst } from '../application/folder-entries.ts'
+import { createQueue } from '../application/queue.ts'
 import { readGit } from '../git/index.ts'
 import {
   LAYER_DIR,
@@ -24,6 +25,8 @@ const LEFT_OUT = new Set([
   '.DS_Store',
 ])
 const GIT_TIMEOUT_MS = 1500
+/** Other screens ask git too, and all of the app's programs share their places. */
+const queue = createQueue(8)
 /** Nobody reads a longer map, and every change would write it anew. */
 const MAX_ENTRIES = 2000
 
@@ -82,19 +85,20 @@ async function readTopLevel(layer: LayerFolder) {
   )
   for (const entry of folderEntries(layer.root)) if (!LEFT_OUT.has(entry.name)) listed.add(entry)
   const { first, unlisted } = listed.result()
+  const folders: Promise<MappedFolder | null>[] = []
   for (const entry of first) {
     if (entry.name === LAYER_DIR) {
       // Without a time, since writing the map would change it.
       entries.push({ name: LAYER_DIR, kind: 'orrelin-layer' })
     } else if (entry.isDirectory()) {
-      const folder = await describeFolder(layer.root, entry)
-      if (folder) entries.push(folder)
+      folders.push(queue(() => describeFolder(layer.root, entry)))
     } else if (entry.isFile()) {
       const status = lstatSync(join(layer.root, entry.name), { throwIfNoEntry: false })
       if (!status) continue
       files.push({ name: entry.name, size: status.size, updatedMs: Math.round(status.mtimeMs) })
     }
   }
+  for (const folder of await Promise.all(folders)) if (folder) entries.push(folder)
   return { entries: entries.sort(newestFirst), files: files.sort(newestFirst), unlisted }
 }
 
@@ -111,11 +115,10 @@ async function describeFolder(root: string, { name }: Dirent): Promise<MappedFol
 async function gitSummary(folder: string): Promise<GitSummary | null> {
   if (!existsSync(join(folder, '.git'))) return null
   const options = { timeout: GIT_TIMEOUT_MS }
-  const [head, log] = await Promise.all([
-    readGit(folder, ['rev-parse', '--abbrev-ref', 'HEAD'], options),
-    readGit(folder, ['log', '-1', '--format=%h%x09%ct%x09%s'], options),
-  ])
-  if (!head.ok || !log.ok) return null
+  const head = await readGit(folder, ['rev-parse', '--abbrev-ref', 'HEAD'], options)
+  if (!head.ok) return null
+  const log = await readGit(folder, ['log', '-1', '--format=%h%x09%ct%x09%s'], options)
+  if (!log.ok) return null
   const [hash = '', seconds, ...subject] = log.stdout.trim().split('\t')
   return {
     branch: head.stdout.trim(),

@@ -1,4 +1,5 @@
 import {
+  chmodSync,
   existsSync,
   linkSync,
   mkdirSync,
@@ -9,7 +10,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { syncRuntimeAdapters } from './adapters.ts'
 import { appendNotification } from './feed.ts'
@@ -32,6 +33,21 @@ beforeEach(() => {
 })
 
 describe('the layer', () => {
+  it('does not wait for a slow git, and still gets its map', async () => {
+    writeFiles(base, { 'bin/git': '#!/bin/sh\nexec sleep 20\n', 'shop/repo/.git/HEAD': '' })
+    chmodSync(join(base, 'bin/git'), 0o755)
+    vi.stubEnv('PATH', `${join(base, 'bin')}:${process.env.PATH}`)
+    try {
+      expect(await initWorkspace(root)).toMatchObject({ initialized: true })
+      expect(existsSync(layerFile('workspace-map.json'))).toBe(false)
+      await expect
+        .poll(() => existsSync(layerFile('workspace-map.json')), { timeout: 10_000 })
+        .toBe(true)
+    } finally {
+      vi.unstubAllEnvs()
+    }
+  })
+
   it('is completed again without touching what was edited', async () => {
     expect(getStatus(root)).toMatchObject({ initialized: false, manifest: null })
     const first = await initWorkspace(root, { name: 'Shop' })

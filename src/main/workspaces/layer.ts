@@ -1,5 +1,6 @@
 import { type Dirent, existsSync, lstatSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { record } from '../../shared/values.ts'
 import type {
   LayerOnboarding,
@@ -45,6 +46,11 @@ const LATER_FILES = [
   'notifications/resolutions.jsonl',
   'workspace-map.json',
 ]
+
+/** Git may take long over many repositories, and nothing that waits here reads the map. */
+const MAP_WAIT_MS = 1000
+/** By root: the maps that are still being made. */
+const mapping = new Map<string, Promise<void>>()
 
 /**
  * Creates the workspace's layer, or completes one that is there: missing folders and files come
@@ -94,10 +100,17 @@ export async function refreshLayer(root: string): Promise<void> {
   } catch (error) {
     console.error(`[workspaces] The agent adapters were not updated: ${String(error)}`)
   }
+  if (!mapping.has(root)) mapping.set(root, refreshMap(root))
+  await Promise.race([mapping.get(root), wait(MAP_WAIT_MS, undefined, { ref: false })])
+}
+
+async function refreshMap(root: string): Promise<void> {
   try {
     await syncWorkspaceMap(root)
   } catch (error) {
     console.error(`[workspaces] The folder map was not updated: ${String(error)}`)
+  } finally {
+    mapping.delete(root)
   }
 }
 
