@@ -88,7 +88,11 @@ export function useInbox() {
     /** Events that the feeds hold and the list doesn't. */
     olderCount,
     decide,
-    refresh,
+    refresh(): void {
+      setRefusal('')
+      void refresh()
+      sendWindowEvent('orrelin:notifications-seen')
+    },
     markAllRead(): void {
       pageState.write(NOTIFICATIONS_LAST_SEEN_KEY, seenUpTo(items, now))
       sendWindowEvent('orrelin:notifications-seen')
