@@ -1,6 +1,8 @@
 import type { AgentCensus, SessionTails } from '../../shared/grid/types.ts'
+import type { TmuxWorkSession } from '../../shared/terminals/persistence.ts'
 import type { LiveSessionRow } from '../../shared/terminals/types.ts'
 import { errorMessage } from '../../shared/values.ts'
+import { describeSessions } from '../terminals/session-rows.ts'
 import type { CanvasActions } from './actions/canvas.ts'
 import type { GridCore } from './core.ts'
 import { type GridChange, takeCensus, takeExit, takeInventory } from './rules/inventory.ts'
@@ -19,6 +21,7 @@ export function createFeeds(
   readoptLost: () => void,
 ) {
   let listed = new Set<string>()
+  const survivors = new Map<string, TmuxWorkSession>()
   /** Outlive their page, and were gone from the last inventory. */
   let lost: string[] = []
 
@@ -33,7 +36,9 @@ export function createFeeds(
     async askInventory(): Promise<Inventory> {
       try {
         const answer = await bridge.listLiveSessions()
-        if (answer.ok) return answer
+        if (answer.ok) {
+          return { ...answer, sessions: await describeSessions(bridge, answer.sessions, survivors) }
+        }
         throw new Error(answer.error || 'Live session inventory unavailable')
       } catch (error) {
         change({ inventoryError: errorMessage(error) })

@@ -4,6 +4,7 @@ import type { AdoptedSession, SubagentChild } from '../../shared/grid/types.ts'
 import type { LiveSessionRow } from '../../shared/terminals/types.ts'
 import { createGrid } from './grid.ts'
 import { overlap, seenRect } from './rules/geometry.ts'
+import { drawnCards } from './rules/scope.ts'
 
 const row = (id: string, more: Partial<LiveSessionRow> = {}): LiveSessionRow => ({
   ...{ id, agent: '', surface: 'terminal', client: '', title: '', source: '', cwd: '/w/app' },
@@ -313,6 +314,21 @@ test('persistent sessions come over from a window that was closed, not from one 
   await vi.waitFor(() => expect(owned(grid)).toMatchObject([{ title: 'Invoices', sessionId: 'a' }]))
   expect(grid.state.get().live).toMatchObject([{ id: 'b', status: 'exited' }])
   expect(grid.state.get().rects['own-1']).toEqual(place)
+})
+
+test('a session that another window took up again is drawn in its folder, and asked about once', async () => {
+  const grid = openGrid()
+  grid.canvas.enterFolder('/w/app')
+  const ofApp = { sessionId: 'a', cwd: '/w/app', label: 'Invoices' }
+  const ofShop = { sessionId: 'b', cwd: '/w/shop', label: null }
+  answers.listTmuxWorkSessions = { ok: true, sessions: [ofApp, ofShop] }
+  const bare = { cwd: '', persistent: true }
+  answers.listLiveSessions = { ok: true, sessions: [row('a', bare), row('b', bare)], closed: [] }
+  for (let times = 0; times < 2; times += 1) {
+    grid.feeds.takeInventory(await grid.feeds.askInventory())
+  }
+  expect(drawnCards(grid.state.get()).live).toMatchObject([{ id: 'a', title: 'Invoices' }])
+  expect(calls.filter(([member]) => member === 'listTmuxWorkSessions')).toHaveLength(1)
 })
 
 test('work that starts after the operator went to another folder leaves that one alone', async () => {
