@@ -186,6 +186,16 @@ test('a letter from a program is answered to nobody, and pasted lines are a list
   await page.keyboard.insertText('ann@example.com\nben@example.com\n')
   await page.keyboard.type('to-')
   expect(await to.inputValue()).toBe('ann@example.com, ben@example.com, to-kim@example.com')
+
+  await composer.getByLabel('Message').fill('ann@example.com\nben@example.com\n')
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Control+c')
+  await to.fill('kim@example.com')
+  await page.keyboard.press('Home')
+  await page.keyboard.press('Control+v')
+  expect(await to.inputValue()).toBe('ann@example.com, ben@example.com, kim@example.com')
+  await page.keyboard.press('Control+z')
+  expect(await to.inputValue()).toBe('kim@example.com')
   await composer.getByRole('button', { name: 'Discard' }).click()
 })
 

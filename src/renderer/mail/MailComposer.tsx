@@ -142,6 +142,20 @@ function AddressField({ label, placeholder, name, draft, onChange }: AddressFiel
           // The field grows by what it holds, and has no lines of its own.
           if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.preventDefault()
         }}
+        onPaste={(event) => {
+          const field = event.currentTarget
+          const pasted = event.clipboardData.getData('text')
+          if (typedAddresses(pasted) === pasted) return
+          event.preventDefault()
+          const before = field.value.slice(0, field.selectionStart)
+          const rest = field.value.slice(field.selectionEnd)
+          const addresses = typedAddresses(before + pasted + rest)
+          const caret = addresses.length - typedAddresses(rest).length
+          // As typing does: undo knows nothing of a value that a script has set.
+          field.select()
+          field.ownerDocument.execCommand('insertText', false, addresses)
+          field.setSelectionRange(caret, caret)
+        }}
         onChange={({ target }) => {
           const { value, selectionEnd } = target
           const addresses = typedAddresses(value)
