@@ -66,6 +66,23 @@ test('a live shell moves to the other dock, into a window of its own, and back',
   expect(await popout.evaluate(() => 'kelvoOS' in window)).toBe(false)
   await expectMarkFrom(popout, 'torn-out')
 
+  await popout.getByRole('tab', { name: 'Terminal' }).focus()
+  const zoom = () => popout.evaluate(() => devicePixelRatio)
+  const session = await popout.context().newCDPSession(popout)
+  const press = (key: string, windowsVirtualKeyCode: number) =>
+    session.send('Input.dispatchKeyEvent', {
+      type: 'rawKeyDown',
+      key,
+      windowsVirtualKeyCode,
+      modifiers: 2,
+    })
+  const before = await zoom()
+  // As on a French keyboard, and a Swiss one.
+  await press('-', 54)
+  await expect.poll(zoom).toBeLessThan(before)
+  await press('+', 49)
+  await expect.poll(zoom).toBe(before)
+
   await popout.close()
   await page.bringToFront()
   await tab('top', 'Terminal').waitFor()
