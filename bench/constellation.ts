@@ -35,7 +35,7 @@ async function measureResting(): Promise<Figure> {
       value: resting,
       yardstick: await measureWork(graph),
       unit: 'ms a second',
-      limit: 2.2,
+      limit: 1.8,
     }
   } finally {
     await graph.stop()
@@ -50,7 +50,8 @@ async function measureWork(graph: GraphDocument): Promise<number> {
     const times = processInfo.map(({ type, cpuTime }) => (type === 'browser' ? 0 : cpuTime))
     return times.reduce((sum, time) => sum + time, 0) * 1000
   }
-  await wait(1000)
+  // The browser's own start and that of the document go on for seconds.
+  await wait(4000)
   const before = await workDone()
   const started = performance.now()
   await wait(MEASURED_MS)
