@@ -159,10 +159,11 @@ export function createTerminals(app: App, workspaces: Workspaces) {
     beforeKill: sessions.beforeKill,
     liveSessions,
     /** Those that outlive the app go on without their page too. */
-    endingWith: (page: Page) =>
-      [...sessions.sessionOwners].flatMap(([id, owner]) =>
-        owner === page && !work.tmuxWorkSessions.has(id) ? id : [],
-      ),
+    endingWith(page: Page): string[] {
+      const own = [...sessions.sessionOwners].filter(([, owner]) => owner === page)
+      const outlivesPage = (id: string) => work.tmuxWorkSessions.has(id)
+      return own.map(([id]) => id).filter((id) => !outlivesPage(id) && !sessions.closed.has(id))
+    },
     /** The process that each session began with, in tmux too, and the session's id. */
     async processes(): Promise<Map<number, string>> {
       const plain = [...sessions.sessions].filter(([id]) => !work.tmuxWorkSessions.has(id))
