@@ -72,7 +72,8 @@ async function measureListing(folder: string): Promise<Figure[]> {
       value: median(listings),
       unit: 'ms',
       yardstick: median(statuses),
-      limit: 1.5,
+      // Git is first asked for the repository's filters, a program more that has to start.
+      limit: 1.75,
     },
     {
       name: 'Find a file of it by its name',

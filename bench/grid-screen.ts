@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core'
 import type { TerminalProbe } from '../src/renderer/terminals/probes.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { startRealApp } from '../stand-ins/real-app.ts'
+import { askToReload } from '../stand-ins/reload-page.ts'
 import type { Figure } from './figure.ts'
 
 const CARDS = 16
@@ -28,7 +29,7 @@ export async function run(): Promise<Figure[]> {
       (folder) => window.kelvoOS.setFolderPolicy(folder, { cloud: true }),
       app.core,
     )
-    await page.reload()
+    await askToReload(page, 'Reload')
     await openCards(page, SURVIVORS)
     const survivors = await takeUpAgain(page)
     return [
