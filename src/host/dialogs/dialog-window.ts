@@ -40,7 +40,8 @@ export async function runDialog<Answer>(
         }
         const step = url.pathname === '/cancel' ? { answer: cancelled } : await respond(url)
         if ('answer' in step) resolve(step.answer)
-        else await fulfill(session, requestId, renderStep(step))
+        // A load that another one overtook has nobody left who waits for it.
+        else await fulfill(session, requestId, renderStep(step)).catch(() => {})
       } catch (error) {
         reject(error)
       }
