@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect } from 'vitest'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { endPersistentWork, launchApp, type RealApp } from '../stand-ins/real-app.ts'
@@ -16,6 +16,7 @@ let core: string
 let app: Omit<RealApp, 'core'>
 const agents = createStandInAgents()
 
+// The folder is a cloud one, and each test goes on with the card of the one before: all need tmux.
 beforeAll(async () => {
   folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-grid-')))
   data = join(folder, 'data')
@@ -64,7 +65,7 @@ testWithTmux(
   },
 )
 
-test('the card of another folder keeps its shell while it is out of sight', async () => {
+testWithTmux('the card of another folder keeps its shell while it is out of sight', async () => {
   const { page } = app
   await card('Terminal').locator('.xterm').click()
   await page.keyboard.press('Control+C')
@@ -84,7 +85,7 @@ test('the card of another folder keeps its shell while it is out of sight', asyn
   await expect.poll(() => shown(card('Terminal'))).toContain('\nkept\n')
 })
 
-test('on a zoomed canvas the link under the pointer opens', async () => {
+testWithTmux('on a zoomed canvas the link under the pointer opens', async () => {
   const { page } = app
   writeFileSync(join(core, 'lines.txt'), 'first\nsecond\nthird\n')
   await page.keyboard.type('clear; for i in 1 2 3 4 5 6 7 8 9; do echo; done; echo ./lines.txt:2\n')
@@ -99,30 +100,36 @@ test('on a zoomed canvas the link under the pointer opens', async () => {
   await page.getByRole('tab', { name: 'Constellation' }).click()
 })
 
-test('on a zoomed canvas the wheel over a terminal goes back through its history', async () => {
-  const { page } = app
-  await card('Terminal').locator('.xterm').click()
-  await page.keyboard.type('clear; seq 500\n')
-  await expect.poll(() => shown(card('Terminal'))).toContain('\n500\n')
-  await card('Terminal').locator('.xterm').hover()
-  await page.mouse.wheel(0, -400)
-  await expect.poll(() => shown(card('Terminal'))).not.toContain('\n500\n')
-  await page.mouse.wheel(0, 800)
-  await expect.poll(() => shown(card('Terminal'))).toContain('\n500\n')
-})
+testWithTmux(
+  'on a zoomed canvas the wheel over a terminal goes back through its history',
+  async () => {
+    const { page } = app
+    await card('Terminal').locator('.xterm').click()
+    await page.keyboard.type('clear; seq 500\n')
+    await expect.poll(() => shown(card('Terminal'))).toContain('\n500\n')
+    await card('Terminal').locator('.xterm').hover()
+    await page.mouse.wheel(0, -400)
+    await expect.poll(() => shown(card('Terminal'))).not.toContain('\n500\n')
+    await page.mouse.wheel(0, 800)
+    await expect.poll(() => shown(card('Terminal'))).toContain('\n500\n')
+  },
+)
 
-test('a program that fills the screen of a small card leaves nothing above it', async () => {
-  const { page } = app
-  const terminal = card('Terminal')
-  await terminal.locator('.xterm').click()
-  await page.keyboard.type("printf '\\e[?1049h'; seq 100\n")
-  await expect.poll(() => shown(terminal)).toContain('\n100\n')
-  expect(await probeTerminal(terminal)).toMatchObject({ baseY: 0 })
-  await page.keyboard.type("printf '\\e[?1049l'\n")
-  await expect.poll(() => shown(terminal)).not.toContain('\n100\n')
-})
+testWithTmux(
+  'a program that fills the screen of a small card leaves nothing above it',
+  async () => {
+    const { page } = app
+    const terminal = card('Terminal')
+    await terminal.locator('.xterm').click()
+    await page.keyboard.type("printf '\\e[?1049h'; seq 100\n")
+    await expect.poll(() => shown(terminal)).toContain('\n100\n')
+    expect(await probeTerminal(terminal)).toMatchObject({ baseY: 0 })
+    await page.keyboard.type("printf '\\e[?1049l'\n")
+    await expect.poll(() => shown(terminal)).not.toContain('\n100\n')
+  },
+)
 
-test('space moves the canvas, also when a button was pressed last', async () => {
+testWithTmux('space moves the canvas, also when a button was pressed last', async () => {
   const { page } = app
   const help = page.getByRole('button', { name: 'Agent Grid help' })
   await help.click()
@@ -144,53 +151,59 @@ test('space moves the canvas, also when a button was pressed last', async () => 
   await page.keyboard.press('Escape')
 })
 
-test('keys lead out of a terminal, past it and to controls that lie beside the view', async () => {
-  const { page } = app
-  const terminal = card('Terminal').getByRole('textbox', { name: 'Terminal input' })
-  const end = card('Terminal').getByRole('button', { name: 'End session' })
-  const press = async (key: string, reached: Locator) => {
-    await page.keyboard.press(key)
-    await expect.poll(() => reached.evaluate((one) => one === document.activeElement)).toBe(true)
-  }
-  const pane = card('Terminal').getByRole('region', { name: 'Terminal session' })
-  await card('Terminal').locator('.xterm').click()
-  await press('Control+Enter', pane)
-  await press('Tab', page.getByRole('button', { name: 'Hide minimap' }))
-  await press('Shift+Tab', terminal)
-  await press('Control+Enter', pane)
-  await press('Control+Enter', terminal)
-  await press('Control+Enter', pane)
+testWithTmux(
+  'keys lead out of a terminal, past it and to controls that lie beside the view',
+  async () => {
+    const { page } = app
+    const terminal = card('Terminal').getByRole('textbox', { name: 'Terminal input' })
+    const end = card('Terminal').getByRole('button', { name: 'End session' })
+    const press = async (key: string, reached: Locator) => {
+      await page.keyboard.press(key)
+      await expect.poll(() => reached.evaluate((one) => one === document.activeElement)).toBe(true)
+    }
+    const pane = card('Terminal').getByRole('region', { name: 'Terminal session' })
+    await card('Terminal').locator('.xterm').click()
+    await press('Control+Enter', pane)
+    await press('Tab', page.getByRole('button', { name: 'Hide minimap' }))
+    await press('Shift+Tab', terminal)
+    await press('Control+Enter', pane)
+    await press('Control+Enter', terminal)
+    await press('Control+Enter', pane)
 
-  await page.mouse.move(400, 400)
-  await page.mouse.wheel(-9000, -9000)
-  await press('Shift+Tab', end)
-  await expect.poll(async () => (await end.boundingBox())!.x).toBeLessThan(2000)
-  const canvas = page.getByRole('region', { name: 'Canvas' })
-  expect(await canvas.evaluate(({ scrollLeft, scrollTop }) => [scrollLeft, scrollTop])).toEqual([
-    0, 0,
-  ])
-})
+    await page.mouse.move(400, 400)
+    await page.mouse.wheel(-9000, -9000)
+    await press('Shift+Tab', end)
+    await expect.poll(async () => (await end.boundingBox())!.x).toBeLessThan(2000)
+    const canvas = page.getByRole('region', { name: 'Canvas' })
+    expect(await canvas.evaluate(({ scrollLeft, scrollTop }) => [scrollLeft, scrollTop])).toEqual([
+      0, 0,
+    ])
+  },
+)
 
-test('a click into a terminal that is partly out of sight leaves the view as it is', async () => {
-  const { page } = app
-  const placed = async () => (await card('Terminal').boundingBox())!
-  const before = await placed()
-  await page.getByRole('region', { name: 'Canvas' }).focus()
-  await page.keyboard.down('Space')
-  await page.mouse.move(before.x + 100, before.y + 100)
-  await page.mouse.down()
-  await page.mouse.move(before.x + 100, before.y - 50)
-  await page.mouse.up()
-  await page.keyboard.up('Space')
-  const after = await placed()
-  expect(after.y).toBe(before.y - 150)
-  await page.mouse.click(after.x + 100, after.y + after.height - 50)
-  await page.keyboard.type('echo here\n')
-  await expect.poll(() => shown(card('Terminal'))).toContain('\nhere\n')
-  expect(await placed()).toEqual(after)
-  await page.keyboard.press('Control+0')
-  await expect.poll(async () => (await placed()).y).toBeGreaterThan(0)
-})
+testWithTmux(
+  'a click into a terminal that is partly out of sight leaves the view as it is',
+  async () => {
+    const { page } = app
+    const placed = async () => (await card('Terminal').boundingBox())!
+    const before = await placed()
+    await page.getByRole('region', { name: 'Canvas' }).focus()
+    await page.keyboard.down('Space')
+    await page.mouse.move(before.x + 100, before.y + 100)
+    await page.mouse.down()
+    await page.mouse.move(before.x + 100, before.y - 50)
+    await page.mouse.up()
+    await page.keyboard.up('Space')
+    const after = await placed()
+    expect(after.y).toBe(before.y - 150)
+    await page.mouse.click(after.x + 100, after.y + after.height - 50)
+    await page.keyboard.type('echo here\n')
+    await expect.poll(() => shown(card('Terminal'))).toContain('\nhere\n')
+    expect(await placed()).toEqual(after)
+    await page.keyboard.press('Control+0')
+    await expect.poll(async () => (await placed()).y).toBeGreaterThan(0)
+  },
+)
 
 testWithTmux('closing a card ends its work for good', async () => {
   const { page } = app
@@ -206,19 +219,23 @@ testWithTmux('closing a card ends its work for good', async () => {
     .toEqual({ ok: true, sessions: [] })
 })
 
-test('an agent that is not installed is no failed session, and starts once it is', async () => {
-  const { page } = app
-  await page.getByRole('button', { name: '3 Kimi' }).click()
-  await card('Kimi').getByText("Kimi isn't installed yet").waitFor()
-  const sessions = () => page.evaluate(() => window.kelvoOS.listLiveSessions())
-  expect(await sessions()).toMatchObject({ ok: true, sessions: [] })
-  agents.play('kimi', [{ print: 'At work' }, { hang: true }])
-  await card('Kimi').getByRole('button', { name: 'Try again' }).click()
-  await expect.poll(() => shown(card('Kimi'))).toContain('At work')
-  page.once('dialog', (question) => void question.accept())
-  await card('Kimi').getByRole('button', { name: 'End session' }).click()
-  await page.getByText('No live sessions.').waitFor()
-})
+testWithTmux(
+  'an agent that is not installed is no failed session, and starts once it is',
+  async () => {
+    const { page } = app
+    const sessions = () => page.evaluate(() => window.kelvoOS.listLiveSessions())
+    const before = await sessions()
+    await page.keyboard.press('Control+3')
+    await card('Kimi').getByText("Kimi isn't installed yet").waitFor()
+    expect((await sessions()).sessions.length).toBe(before.sessions.length)
+    agents.play('kimi', [{ print: 'At work' }, { hang: true }])
+    await card('Kimi').getByRole('button', { name: 'Try again' }).click()
+    await expect.poll(() => shown(card('Kimi'))).toContain('At work')
+    page.once('dialog', (question) => void question.accept())
+    await card('Kimi').getByRole('button', { name: 'End session' }).click()
+    await card('Kimi').waitFor({ state: 'detached' })
+  },
+)
 
 testWithTmux(
   'agents sent to a task or by a brief work on while the app is killed, under their names',
@@ -282,7 +299,7 @@ testWithTmux(
   },
 )
 
-test('an agent that is ended right after its start is no stranger afterwards', async () => {
+testWithTmux('an agent that is ended right after its start is no stranger afterwards', async () => {
   const { page } = app
   agents.play('claude', [{ delegate: 'Sweep' }, { print: 'Sweeping' }, { hang: true }])
   const started = page.evaluate(() => window.kelvoOS.launchAgentWork('hadrel', null, 'Sweep', {}))
