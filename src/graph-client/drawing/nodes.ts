@@ -58,6 +58,25 @@ export function drawHalos(frame: Frame): void {
   context.globalCompositeOperation = 'source-over'
 }
 
+/** Pixels a second that the rim of a slow glyph goes at most. */
+const SLOW = 2
+
+function isSlow({ variant }: Frame, node: GraphNode, r: number): boolean {
+  if (breathing.has(node.type) || node.type === 'file') return false
+  return node.type === 'bucket' || Math.abs(turningGlyph(node, variant).speed) * 2.6 * r < SLOW
+}
+
+/** Light as well, and so it may lie under what moves faster. */
+export function drawSlowGlyphs(frame: Frame): void {
+  frame.context.globalCompositeOperation = 'lighter'
+  for (const node of frame.nodes) {
+    const r = glyphRadius(node) * node.size * frame.zoom
+    if (frame.isCrowded && r < POINT_RADIUS) continue
+    if (isSlow(frame, node, r)) glyph(frame, node, r, isLit(frame.view, node))
+  }
+  frame.context.globalCompositeOperation = 'source-over'
+}
+
 function drawHalo(frame: Frame, node: GraphNode, r: number, lit: boolean): void {
   const glow = glowLevel(frame, node) * (lit ? 1 : 0.18)
   fillGlow(frame.context, node.accent, node.screen, 2.6 * r, [
@@ -138,9 +157,7 @@ function drawLight(frame: Frame, node: GraphNode, centre: Point, r: number, lit:
     addPolygon(context, centre, (0.84 * r) / Math.SQRT2, 4, 0)
     context.fillStyle = hexA(color, lit ? 0.72 : 0.28)
     context.fill()
-  } else {
-    glyph(frame, node, centre, r, { color, alpha: lit ? 1 : 0.45 })
-  }
+  } else if (!isSlow(frame, node, r)) glyph(frame, node, r, lit)
   context.globalCompositeOperation = 'source-over'
   context.beginPath()
   addCircle(context, centre, Math.max(1.1, 0.16 * r))
@@ -161,9 +178,10 @@ function drawDashedRing(context: Context, centre: Point, radius: number, ink: In
   context.setLineDash([])
 }
 
-function glyph(frame: Frame, node: GraphNode, centre: Point, r: number, ink: Ink): void {
+function glyph(frame: Frame, node: GraphNode, r: number, lit: boolean): void {
   const { context, time, variant } = frame
-  const phase = node.phase ?? 0
+  const { screen: centre, phase = 0 } = node
+  const ink = { color: node.accent, alpha: lit ? 1 : 0.45 }
   if (node.type === 'root') gCore(context, centre, 1.35 * r, ink, time, phase)
   else if (node.type === 'bucket') gFolder(context, centre, r, ink, time, phase)
   else {
