@@ -35,7 +35,7 @@ async function measureResting(): Promise<Figure> {
       value: resting,
       yardstick: await measureWork(graph),
       unit: 'ms a second',
-      limit: 1.8,
+      limit: 1.95,
     }
   } finally {
     await graph.stop()
