@@ -1,6 +1,6 @@
 import { once } from 'node:events'
-import { cpSync, lstatSync, mkdirSync, readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { cpSync, mkdirSync, readdirSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { newestBuild, publishBuild, removeOldBuilds } from '../scripts/builds.mjs'
 import { temporaryFolder } from '../src/main/application/test-folder.ts'
@@ -14,8 +14,8 @@ test('an app whose checkout is updated runs on with its own files, which go afte
   const root = join(folder, 'app')
   const newest = newestBuild(checkout)
   const [running, next] = [newest, newest + 1]
-  // Other apps run from the same build, and leave their sockets in it.
-  const copy = { recursive: true, filter: (path: string) => !lstatSync(path).isSocket() }
+  // Other apps run from the same build; their sockets in it come and go.
+  const copy = { recursive: true, filter: (path: string) => !basename(path).startsWith('in-use-') }
   mkdirSync(join(root, 'dist'))
   for (const build of [running, next])
     cpSync(join(checkout, 'dist', `${newest}`), join(root, 'dist', `${build}`), copy)
