@@ -15,14 +15,14 @@ const REPOSITORY_SCOPES = new Set(['local', 'worktree'])
 /**
  * To tell whether a file changed, git may run it through a "clean" filter, a program that the
  * settings name. Filters of the operator's own settings stay; those that the repository's settings
- * add or replace are switched off, through the environment since a name may hold any character.
+ * add or replace are switched off by the options that this answers.
  *
  * `run` is git as it will be run then: only git itself knows which repository a folder belongs to,
- * where what looks like one may be none. Null where it can't tell all of the filters.
+ * where what looks like one may be none. Null where the filters can't all be told or switched off.
  */
 export async function repositoryFilterOverrides(
   run: (args: readonly string[]) => Promise<ProgramResult>,
-): Promise<NodeJS.ProcessEnv | null> {
+): Promise<string[] | null> {
   const { ok, exitCode, stdout } = await run([
     'config',
     '--show-scope',
@@ -31,7 +31,10 @@ export async function repositoryFilterOverrides(
     '^(filter|lfs\\.extension)\\.',
   ])
   if (!ok && exitCode !== NONE_FOUND) return null
-  return configurationEnvironment(filterOverrides(parseScopedSettings(stdout)))
+  const overrides = filterOverrides(parseScopedSettings(stdout))
+  // An option's name ends at its first "=". The environment takes any name, but not in every git.
+  if (overrides.some(([key]) => key.includes('='))) return null
+  return overrides.flatMap(([key, value]) => ['-c', `${key}=${value}`])
 }
 
 /** Each setting is two records: its scope, then its key and value parted by a line feed. */
@@ -70,17 +73,4 @@ function filterOverrides(settings: FilterSetting[]): [key: string, value: string
     overrides.set(`${filter}.required`, 'false')
   }
   return [...overrides].map(([key, value]) => [key, own.get(key) ?? value])
-}
-
-/** Behind the settings that the operator's environment may hold already. */
-function configurationEnvironment(settings: [key: string, value: string][]): NodeJS.ProcessEnv {
-  if (settings.length === 0) return {}
-  const first = Number(process.env.GIT_CONFIG_COUNT) || 0
-  return Object.fromEntries([
-    ['GIT_CONFIG_COUNT', String(first + settings.length)],
-    ...settings.flatMap(([key, value], index) => [
-      [`GIT_CONFIG_KEY_${first + index}`, key],
-      [`GIT_CONFIG_VALUE_${first + index}`, value],
-    ]),
-  ])
 }

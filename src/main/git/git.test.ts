@@ -23,13 +23,13 @@ test('names are read as they are, and renames carry their source', async () => {
 })
 
 test('looking at a repository runs none of its programs; the operator’s commits do', async () => {
-  const folder = createTestRepository({ 'a.txt': 'a', '.gitattributes': '*.txt filter=planted=x' })
+  const folder = createTestRepository({ 'a.txt': 'a', '.gitattributes': '*.txt filter=planted' })
   const trap = (name: string) => `touch "${join(folder, '.git', name)}"; cat`
   const sprung = () =>
     ['monitor', 'filter', 'hook'].filter((name) => existsSync(join(folder, '.git', name)))
   git(folder, 'config', 'core.fsmonitor', trap('monitor'))
-  git(folder, 'config', 'filter.planted=x.clean', trap('filter'))
-  git(folder, 'config', 'filter.planted=x.required', 'true')
+  git(folder, 'config', 'filter.planted.clean', trap('filter'))
+  git(folder, 'config', 'filter.planted.required', 'true')
   writeFiles(folder, { '.git/hooks/pre-commit': `#!/bin/sh\n${trap('hook')}` })
   git(folder, 'config', 'core.hooksPath', '.git/hooks')
   chmodSync(join(folder, '.git/hooks/pre-commit'), 0o755)
@@ -64,6 +64,11 @@ const HIDDEN_FILTERS: Record<string, (folder: string, filter: string) => string>
   'in a file that the settings include': (folder, filter) => {
     git(folder, 'config', 'includeIf.gitdir:**.path', '../more')
     git(folder, 'config', '--file', 'more', 'filter.x.clean', filter)
+    return folder
+  },
+  'under a name that no option can hold': (folder, filter) => {
+    writeFiles(folder, { '.gitattributes': '* filter=x=y' })
+    git(folder, 'config', 'filter.x=y.clean', filter)
     return folder
   },
   'behind a value too long to be read': (folder, filter) => {

@@ -45,19 +45,19 @@ export async function readGit(
   const readsContent = command === 'status' || command === 'diff'
   const filters = readsContent
     ? await repositoryFilterOverrides((question) => run(folder, question, options))
-    : {}
+    : []
   if (!filters) return { ok: false, exitCode: 0, stdout: '', stderr: UNKNOWN_FILTERS }
   const environment = {
     ...options.environment,
     // A partial clone fetches what it lacks, over any command its settings name.
     GIT_ALLOW_PROTOCOL: 'none',
-    ...filters,
   }
   return run(
     folder,
     [
       '--no-optional-locks',
       ...NO_REPOSITORY_PROGRAMS,
+      ...filters,
       command,
       ...(SAFE_COMMAND_FLAGS[command] ?? []),
       ...rest,
