@@ -17,6 +17,7 @@ test.each([
   ['greet', `printf "Welcome to /here"; ${NODE}`, true],
   ['ask the operator', `read name; ${NODE}`, true],
   ['lead into tmux', `${NODE}; [ -n "$TMUX" ] || exec false`, true],
+  ['lead into tmux by the terminal', `${NODE}; case $TERM in screen*);; *) exec false; esac`, true],
   ['stop early for a poor terminal', `case $TERM in ''|dumb) exec false; esac; ${NODE}`, true],
   ['trust the folder that they start in', `[ "$PWD" -ef "$HOME" ] || exec false; ${NODE}`, true],
   ['start another shell', `${NODE}; export PATH; exec sh`, true],
@@ -26,6 +27,13 @@ test.each([
   const env = { PATH: '/usr/bin:/bin', HOME: homedir() }
   const path = createShellPath(['-i'], { shell: () => shell, env, limitMs: isTold ? 8000 : 100 })
   expect(await path.fresh()).toEqual(isTold ? ['/opt/node/bin', '/usr/bin', '/bin'] : [])
+})
+
+test('a slow shell counts once it has told', async () => {
+  const shell = shellWith(`sleep 0.5; ${NODE}`)
+  const path = createShellPath(['-i'], { shell: () => shell, patienceMs: 10 })
+  expect(await path.fresh()).toEqual([])
+  await expect.poll(path.known).toContain('/opt/node/bin')
 })
 
 test('a shell with job control can stop no app that runs in the background', async () => {

@@ -18,9 +18,10 @@ const ANSWER = new RegExp(`${MARK}\\n(.*)\\n${MARK}`)
  */
 const ASK = 'echo "$0" | "$@" -c "$0"'
 
-const LIMIT_MS = 8000
-/** Start-up files that hang must not hold up a reply for longer. */
-const PATIENCE_MS = 3000
+const LIMIT_MS = 30_000
+/** Start-up files that hang must not hold up an answer for longer: a slow one counts from then on. */
+const FRESH_PATIENCE_MS = 8000
+const KNOWN_PATIENCE_MS = 3000
 /** Start-up files for a terminal may start programs that stay, such as one that holds keys. */
 const TERMINAL_KEPT_MS = 30_000
 const OUTPUT_BYTES = 1_000_000
@@ -38,20 +39,26 @@ export interface ShellPath {
 /** The search path of the operator's shell, started with these options. Empty when it doesn't tell. */
 export function createShellPath(
   options: readonly string[],
-  { shell = defaultShell, env = process.env, limitMs = LIMIT_MS, keptMs = 0 } = {},
+  {
+    shell = defaultShell,
+    env = process.env,
+    limitMs = LIMIT_MS,
+    patienceMs = FRESH_PATIENCE_MS,
+    keptMs = 0,
+  } = {},
 ): ShellPath {
-  let latest: Promise<string[]> | undefined
-  const fresh = keepFor(keptMs, async () => {
-    const folders = await ask()
-    latest = Promise.resolve(folders)
-    return folders
+  let latest: string[] | undefined
+  const askAnew = keepFor(keptMs, async () => {
+    latest = await ask()
   })
+  const toldWithin = async (milliseconds: number) => {
+    await Promise.race([askAnew(), wait(milliseconds, undefined, { ref: false })])
+    latest ??= []
+    return latest
+  }
   return {
-    fresh,
-    known: () => {
-      latest ??= Promise.race([fresh(), wait(PATIENCE_MS, [], { ref: false })])
-      return latest
-    },
+    fresh: () => toldWithin(patienceMs),
+    known: async () => latest ?? toldWithin(KNOWN_PATIENCE_MS),
   }
 
   async function ask(): Promise<string[]> {
@@ -68,7 +75,7 @@ export function createShellPath(
           // Start-up files that lead into tmux leave a shell alone that is in it already, and many
           // stop early where there is no real terminal.
           TMUX: env.TMUX || 'none,0,0',
-          TERM: 'xterm-256color',
+          TERM: 'screen-256color',
         },
         owner: null,
         kind: 'command',
