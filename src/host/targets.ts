@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Protocol } from 'devtools-protocol'
 import type { Chromium } from './chromium.ts'
 import type { Session } from './devtools.ts'
+import { type Edges, freePlace } from './window-place.ts'
 
 export interface Size {
   width: number
@@ -24,10 +25,13 @@ export interface Targets {
   open(kind: WindowKind, size: Size): Promise<Target>
   /** Fills the screen where that has no room for the size. */
   resize(target: Target, size: Size): Promise<void>
+  /** Chromium opens a window exactly over the one before. */
+  uncover(target: Target, others: readonly string[]): Promise<void>
   close(target: Target): void
 }
 
-const SCREEN_END = '[screen.availLeft + screen.availWidth, screen.availTop + screen.availHeight]'
+const SCREEN = `(({ availLeft: left, availTop: top, availWidth, availHeight }) =>
+  ({ left, top, right: left + availWidth, bottom: top + availHeight }))(screen)`
 
 /** Every window of Chromium comes past here before its document may load anything. */
 export function watchTargets(
@@ -69,6 +73,16 @@ export function watchTargets(
     for (const close of closers.values()) close()
   })
 
+  const readBounds = (targetId: string) => browser.send('Browser.getWindowForTarget', { targetId })
+
+  async function readScreen({ session }: Target): Promise<Edges> {
+    const { result } = await session.send('Runtime.evaluate', {
+      expression: SCREEN,
+      returnByValue: true,
+    })
+    return result.value
+  }
+
   return {
     first: expectTarget(firstMarker),
     async open(kind, size) {
@@ -79,18 +93,27 @@ export function watchTargets(
       else await chromium.openAppWindow(url)
       return target
     },
-    async resize({ session, info: { targetId } }, { width, height }) {
-      const [{ windowId, bounds }, { result }] = await Promise.all([
-        browser.send('Browser.getWindowForTarget', { targetId }),
-        session.send('Runtime.evaluate', { expression: SCREEN_END, returnByValue: true }),
+    async resize(target, { width, height }) {
+      const [{ windowId, bounds }, { right, bottom }] = await Promise.all([
+        readBounds(target.info.targetId),
+        readScreen(target),
       ])
-      const [right, bottom] = result.value
       const hasRoom = bounds.left! + width <= right && bounds.top! + height <= bottom
       await browser.send('Browser.setWindowBounds', {
         windowId,
         // The system alone knows how much its own frame takes.
         bounds: hasRoom ? { width, height } : { windowState: 'maximized' },
       })
+    },
+    async uncover(target, others) {
+      const [{ windowId, bounds }, screen, ...taken] = await Promise.all([
+        readBounds(target.info.targetId),
+        readScreen(target),
+        ...others.map((targetId) => readBounds(targetId).then((other) => other.bounds)),
+      ])
+      if (bounds.windowState !== 'normal') return
+      const place = freePlace(bounds, taken, screen)
+      if (place) await browser.send('Browser.setWindowBounds', { windowId, bounds: place })
     },
     close({ info: { targetId } }) {
       browser.send('Target.closeTarget', { targetId }).catch(() => {})

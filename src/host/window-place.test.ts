@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, it } from 'vitest'
-import { recallPlace } from './window-place.ts'
+import { freePlace, recallPlace } from './window-place.ts'
 
 const profile = mkdtempSync(join(tmpdir(), 'orrelin-profile-'))
 const file = join(profile, 'Default', 'Preferences')
@@ -24,4 +24,20 @@ it('brings the place of a window to where Chromium looks for it', () => {
     other: 1,
   })
   expect(recallPlace(profile, 'https://other.localhost/index.html')).toBe(false)
+})
+
+it.each([
+  ['over none', { left: 5, top: 5 }, undefined],
+  ['over one', { left: 10, top: 10 }, { left: 40, top: 40 }],
+  ['over one beside another', { left: 300, top: 10 }, { left: 360, top: 60 }],
+  ['at the end of the screen', { left: 400, top: 60 }, { left: 370, top: 30 }],
+])('moves a new window that lies %s', (_where, place, moved) => {
+  const others = [
+    { left: 10, top: 10 },
+    { left: 300, top: 10 },
+    { left: 330, top: 40 },
+    { left: 400, top: 60 },
+  ]
+  const screen = { left: 0, top: 0, right: 1900, bottom: 1000 }
+  expect(freePlace({ ...place, width: 1500, height: 940 }, others, screen)).toEqual(moved)
 })

@@ -3,6 +3,28 @@ import { join } from 'node:path'
 
 type Places = Record<string, unknown>
 
+export type Edges = Record<'left' | 'top' | 'right' | 'bottom', number>
+type Bounds = Partial<Record<'left' | 'top' | 'width' | 'height', number>>
+
+/** A title bar, about. */
+const STEP = 30
+const SHIFTS = [1, 2, 3, 4, 5, 6, -1, -2, -3].map((steps) => steps * STEP)
+
+/** Beside the windows that one lies exactly over, and within the screen. */
+export function freePlace(
+  { left = 0, top = 0, width = 0, height = 0 }: Bounds,
+  others: readonly Bounds[],
+  screen: Edges,
+): Pick<Edges, 'left' | 'top'> | undefined {
+  const isFree = (place: { left: number; top: number }) =>
+    !others.some((other) => other.left === place.left && other.top === place.top)
+  if (isFree({ left, top })) return undefined
+  return SHIFTS.map((shift) => ({
+    left: Math.max(screen.left, Math.min(left + shift, screen.right - width)),
+    top: Math.max(screen.top, Math.min(top + shift, screen.bottom - height)),
+  })).find(isFree)
+}
+
 /**
  * Whether Chromium knows where a window stood that begins with this address. It takes the dots of
  * the address for a path when it notes the place, but not when it looks for it: so the note is

@@ -26,6 +26,7 @@ export interface Windows {
   /** Takes in a window that a page opened, or closes it. */
   attachOpened(target: Target): Promise<void>
   targetIdOf(window: HostWindow): string | undefined
+  mainTargetIds(): string[]
   /** Closes every window and resolves when whatever their pages asked for in leaving is done. */
   closeAll(): Promise<void>
 }
@@ -251,6 +252,8 @@ delete globalThis.${BINDING_NAME}`
   return {
     attachMain,
     attachOpened,
+    mainTargetIds: () =>
+      [...entries].filter(({ window }) => window.kind === 'main').map(({ targetId }) => targetId),
     targetIdOf: (window) => [...entries].find((entry) => entry.window === window)?.targetId,
     async closeAll() {
       // Not all at once by ending Chromium: then no page would be told, and none heard.
