@@ -20,15 +20,22 @@ Prose ends no table.
 | Old digest | 07:00 daily | | |
 `
   expect(parseAutomations(registry)).toEqual([
-    { name: 'Digest', schedule: '`0 7 * * *`', agent: 'Oskin', purpose: 'Runs digest.sh' },
+    {
+      name: 'Digest',
+      schedule: '`0 7 * * *`',
+      agent: 'Oskin',
+      purpose: 'Runs digest.sh',
+      code: ['digest.sh'],
+    },
     {
       name: 'Sync job',
       schedule: '07:00 daily',
       agent: 'Truvo',
       purpose: 'Keeps the schedule in step',
+      code: [],
     },
-    { name: 'Later', schedule: '', agent: '', purpose: '' },
-    { name: 'Backup', schedule: 'manual', agent: '', purpose: '' },
+    { name: 'Later', schedule: '', agent: '', purpose: '', code: [] },
+    { name: 'Backup', schedule: 'manual', agent: '', purpose: '', code: [] },
   ])
   expect(parseAutomations(null)).toEqual([])
 })

@@ -1,5 +1,5 @@
 import { classifySchedule } from './classify.ts'
-import { stripInlineMarkdown } from './inline-markdown.ts'
+import { codeIn, stripInlineMarkdown } from './inline-markdown.ts'
 
 /** Which cell of a registry table holds what; -1 for a column it lacks. */
 export interface RegistryLayout {
@@ -19,6 +19,11 @@ export interface RegistryRow {
   purpose: string
 }
 
+export interface ListedRow extends RegistryRow {
+  /** What the purpose was written with in backticks. */
+  code: string[]
+}
+
 interface TableLine {
   /** Of the line in the text. */
   index: number
@@ -29,8 +34,8 @@ interface TableLine {
 }
 
 /** The rows of every table with a name and a schedule column. */
-export function parseAutomations(markdown: string | null | undefined): RegistryRow[] {
-  const rows: RegistryRow[] = []
+export function parseAutomations(markdown: string | null | undefined): ListedRow[] {
+  const rows: ListedRow[] = []
   for (const { cells, layout } of tableLines(markdown ?? '')) {
     if (cells) rows.push(readRow(cells, layout))
   }
@@ -89,11 +94,12 @@ function readHeader(cells: string[]): RegistryLayout | null {
   }
 }
 
-function readRow(cells: string[], layout: RegistryLayout): RegistryRow {
+function readRow(cells: string[], layout: RegistryLayout): ListedRow {
   return {
     name: stripInlineMarkdown(cells[layout.name]),
     schedule: cells[layout.schedule] ?? '',
     agent: stripInlineMarkdown(cells[layout.agent]),
     purpose: stripInlineMarkdown(cells[layout.purpose]),
+    code: codeIn(cells[layout.purpose]),
   }
 }

@@ -5,14 +5,12 @@ import type {
   IndexSkill,
 } from '../../../shared/operations/model.ts'
 import type { Confidence, LogFileEntry, ScheduleItem } from '../../../shared/operations/types.ts'
-import { readText } from '../../application/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { automationRegistryFile, readProjectRegistry } from '../core/project-registry.ts'
 import { discoverArtifacts } from './artifacts.ts'
 import { offeredGroups } from './groups.ts'
 import { discoverJobFiles } from './job-files.ts'
 import { describeAutomation, type IndexSources, indexLogs } from './record.ts'
-import { quotedCommands } from './references.ts'
 
 export interface IndexOptions {
   skills?: IndexSkill[]
@@ -28,12 +26,10 @@ export function buildIndex(
 ): AutomationDependencyIndex {
   const generatedAtMs = model.generatedAtMs || Date.now()
   const { groups } = readProjectRegistry(frame)
-  const registryFile = automationRegistryFile(frame)
   const sources: IndexSources = {
     frame,
     now: generatedAtMs,
-    registryFile,
-    quotedCommands: quotedCommands(readText(registryFile)),
+    registryFile: automationRegistryFile(frame),
     groups,
     jobFiles: discoverJobFiles(frame),
     artifacts: discoverArtifacts(frame),

@@ -26,8 +26,6 @@ export interface IndexSources {
   frame: EngineFrame
   now: number
   registryFile: string
-  /** By purpose. */
-  quotedCommands: ReadonlyMap<string, string>
   groups: ProjectGroup[]
   jobFiles: JobFile[]
   artifacts: Artifact[]
@@ -51,7 +49,7 @@ export function describeAutomation(
 ): AutomationIndexRecord {
   const { name, agent, schedule, purpose } = item
   const text = [name, agent, schedule, purpose].join(' ').toLowerCase()
-  const runPreview = sources.quotedCommands.get(purpose) ?? previewCommand(purpose)
+  const runPreview = previewCommand(purpose, item.code)
   const findings = [
     ownRow(sources, item),
     runPreview ? commandPreview(runPreview) : { files: [], evidence: [] },

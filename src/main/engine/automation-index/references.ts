@@ -1,8 +1,7 @@
 import { existsSync } from 'node:fs'
 import { isAbsolute, join, normalize } from 'node:path'
 import type { RelatedFileKind } from '../../../shared/operations/model.ts'
-import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
-import { tableLines } from '../../../shared/schedules/registry-table.ts'
+import { codeIn } from '../../../shared/schedules/inline-markdown.ts'
 import { workspaceFileAliases } from '../../application/core-places.ts'
 import type { EngineFrame } from '../core/frame.ts'
 
@@ -57,28 +56,10 @@ export function namesScript(text: string): boolean {
 }
 
 /** The command a job seems to run. It is only ever shown. */
-export function previewCommand(text: string): string {
-  // Odd pieces are those between two backticks; the last piece has no closing one.
-  const quoted = text
-    .split('`')
-    .filter((_, index, pieces) => index % 2 === 1 && index < pieces.length - 1)
+export function previewCommand(text: string, quoted = codeIn(text)): string {
   const command =
     quoted.find((piece) => /bash|node|python|brackwell/i.test(piece)) ??
     BARE_COMMAND.exec(text)?.[0] ??
     quoted.find((piece) => namesScript(piece) || COMMAND.test(piece.trim()))
   return (command ?? '').trim()
-}
-
-/**
- * The commands that a registry puts in backticks, by the purpose as the schedule has it: there it
- * has lost them, and with them where a command ends.
- */
-export function quotedCommands(registry: string | null): ReadonlyMap<string, string> {
-  const commands = new Map<string, string>()
-  for (const { cells, layout } of tableLines(registry ?? '')) {
-    const purpose = cells?.[layout.purpose] ?? ''
-    const command = purpose.includes('`') && previewCommand(purpose)
-    if (command) commands.set(stripInlineMarkdown(purpose), command)
-  }
-  return commands
 }

@@ -1,4 +1,6 @@
 import { nameKey } from '../../../shared/hyphenate.ts'
+import type { ScheduleItem } from '../../../shared/operations/types.ts'
+import { codeIn } from '../../../shared/schedules/inline-markdown.ts'
 
 /** A script and what it is started with. */
 export interface JobCommand {
@@ -12,10 +14,24 @@ export interface JobCommand {
 /** The path is tried once a word. */
 const SCRIPT =
   /(^|\b(?:bash|sh|zsh|node|python3?)\s+)?(?<![\p{L}\p{M}\p{N}_.~/-])([\p{L}\p{M}\p{N}_.~/-]+)\.(?:sh|js|mjs|cjs|py)(?![\w-])/gu
-const END_OF_COMMAND = /[`、。]|[,;:.)](?:\s|$)/
+const END_OF_COMMAND = /[、。|&;]|\d?[<>]|[,:.)](?:\s|$)/
 
-/** The scripts that a text names. In the middle of a sentence, the words after one are no arguments. */
-export function commandsIn(text: string): JobCommand[] {
+/** The scripts that a job names: in backticks, else in the middle of a sentence. */
+export function commandsOf({
+  purpose,
+  code = codeIn(purpose),
+}: Pick<ScheduleItem, 'purpose' | 'code'>): JobCommand[] {
+  const quoted = code.flatMap((line) => scriptsIn(line, true))
+  return quoted.length > 0 ? quoted : scriptsIn(purpose, false)
+}
+
+/** The first script that a command line starts. */
+export function commandOf(line: string): JobCommand | undefined {
+  return scriptsIn(line, true)[0]
+}
+
+/** In a sentence, the words after a script are no arguments unless a command stands there. */
+function scriptsIn(text: string, isCommandLine: boolean): JobCommand[] {
   return [...text.matchAll(SCRIPT)].map((match) => {
     const [found, start, file = ''] = match
     const path = `/${file.replace(/^.*scripts\//, '/')}`
@@ -24,7 +40,7 @@ export function commandsIn(text: string): JobCommand[] {
     return {
       name: nameKey(path.slice(path.lastIndexOf('/'))),
       path,
-      args: start === undefined ? [] : words,
+      args: isCommandLine || start !== undefined ? words : [],
     }
   })
 }

@@ -2,7 +2,14 @@ import { hyphenate, nameKey } from '../../../shared/hyphenate.ts'
 import type { ScheduleItem } from '../../../shared/operations/types.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { slugsOverlap } from '../core/slugs.ts'
-import { commandFit, commandsIn, type JobCommand, POSSIBLE, startsAlike } from './job-commands.ts'
+import {
+  commandFit,
+  commandOf,
+  commandsOf,
+  type JobCommand,
+  POSSIBLE,
+  startsAlike,
+} from './job-commands.ts'
 
 /** What the run feed calls a job and its command, as slugs and as written. */
 export interface RunNames {
@@ -39,8 +46,8 @@ interface Job {
 const AGENT_PREFIX = /^(?:bravik|tosk|vexel|dulan|corvy|pask|ebbo|tibbet)-/
 
 /**
- * Tells whose run one is. Feed and registry name a job differently, so a script or a resemblance
- * has to do at times; but a run that names one job is no other's.
+ * Tells whose run one is: that of the job its label names, else of the job whose command fits its own
+ * best. Where several are left, or names are merely alike, it may be that of any of them.
  */
 export function createOwnerFinder(
   { site }: EngineFrame,
@@ -53,7 +60,7 @@ export function createOwnerFinder(
       place,
       identity: `${item.name}\n${item.agent}`,
       name: { ...name, short: name.short.replace(AGENT_PREFIX, '') },
-      commands: commandsIn(item.purpose),
+      commands: commandsOf(item),
       purpose: nameKey(item.purpose),
     }
   })
@@ -63,18 +70,9 @@ export function createOwnerFinder(
 
   return (run, mayResemble) => {
     const names = namesOf(run, prefixes)
-    const [command] = commandsIn(run.command)
-    const named = find(names, ({ whole }) => byName.get(whole))
-    // A label may tell the script alone, which several jobs share.
-    if (command && names.every(({ whole }) => whole === command.name)) {
-      const started = jobs.filter(({ commands }) =>
-        commands.some((own) => startsAlike(own, command)),
-      )
-      const isOthers = !started.some((job) => named.includes(job))
-      if (started.length > 0 && isOthers) return ownersOf(started, true)
-    }
-    if (named.length === 1) return ownersOf(named, true)
-
+    // Some scripts log their runs under the name of their file.
+    const command = commandOf(run.command) ?? commandsOf({ purpose: run.label })[0]
+    const isElsewhere = (job: Job) => names.some((name) => areApart(name, job.name))
     const fitOf = ({ commands }: Job) =>
       command ? Math.max(0, ...commands.map((own) => commandFit(own, command))) : 0
     const bestOf = (candidates: Job[]) => {
@@ -83,12 +81,20 @@ export function createOwnerFinder(
       return { best, found: candidates.filter((_job, index) => fits[index] === best) }
     }
 
-    const namedShort = () =>
-      find(names, (name) =>
-        byShortName.get(name.short)?.filter((job) => !isElsewhere(name, job.name)),
-      )
-    const byLabel = named.length > 0 ? named : namedShort()
-    if (byLabel.length > 0) return ownersOf(bestOf(byLabel).found, true)
+    const byWhole = find(names, ({ whole }) => byName.get(whole))
+    const key = byWhole.length > 0 ? 'whole' : 'short'
+    const named =
+      key === 'whole'
+        ? byWhole
+        : find(names, ({ short }) => byShortName.get(short)).filter((job) => !isElsewhere(job))
+    // A label may tell the script alone, which several jobs share.
+    const isStarted = ({ commands }: Job) =>
+      command !== undefined && commands.some((own) => startsAlike(own, command))
+    const isOthers =
+      names.some((name) => name[key] === command?.name) &&
+      !named.some(isStarted) &&
+      byScript.get(command?.name ?? '')?.some(isStarted)
+    if (named.length > 0 && !isOthers) return ownersOf(bestOf(named).found, true)
 
     const slugs = distinct([
       ...names.map(({ short }) => short),
@@ -98,7 +104,7 @@ export function createOwnerFinder(
     /** Its command starts the same script for another purpose, or it is the same job elsewhere. */
     const isOther = (job: Job) =>
       (job.commands.some(({ name }) => name === command?.name) && fitOf(job) === 0) ||
-      names.some((name) => isElsewhere(name, job.name) && name.short === job.name.short)
+      (isElsewhere(job) && names.some(({ short }) => short === job.name.short))
     const byCommand = find(slugs, (slug) => [
       ...(byScript.get(slug) ?? []),
       ...(byShortName.get(slug) ?? []),
@@ -111,8 +117,7 @@ export function createOwnerFinder(
     }
 
     const alike = jobs.filter((job) => {
-      if (!mayResemble(job.place) || isOther(job)) return false
-      if (names.some((name) => isElsewhere(name, job.name))) return false
+      if (!mayResemble(job.place) || isOther(job) || isElsewhere(job)) return false
       const own = [job.name.short, ...job.commands.map(({ name }) => name)]
       return slugs.some(
         (slug) => job.purpose.includes(slug) || own.some((each) => slugsOverlap(each, slug)),
@@ -169,7 +174,7 @@ function plainLatin(name: string): string {
   return /[^\p{ASCII}\p{Script=Latin}]/u.test(name) ? '' : hyphenate(name)
 }
 
-function isElsewhere(a: JobName, b: JobName): boolean {
+function areApart(a: JobName, b: JobName): boolean {
   return a.namespace !== '' && b.namespace !== '' && a.namespace !== b.namespace
 }
 

@@ -27,7 +27,7 @@ export function createRunReader(frame: EngineFrame) {
   let readHistory: (now: Date) => RunHistory
   return (schedule: ScheduleSummary, now: Date): ScheduleSummary => {
     const jobs = JSON.stringify(
-      schedule.items.map(({ name, agent, purpose }) => [name, agent, purpose]),
+      schedule.items.map(({ name, agent, purpose, code }) => [name, agent, purpose, code]),
     )
     if (jobs !== known) readHistory = followRuns(frame, schedule.items)
     known = jobs
