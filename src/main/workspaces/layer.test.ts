@@ -99,6 +99,8 @@ describe('the layer', () => {
     symlinkSync('../hooks', layerFile('tasks'))
     symlinkSync('../record.json', layerFile('workspace.json'))
     symlinkSync('../../notes.md', layerFile('notifications/feed.jsonl'))
+    // Agents read it where it leads.
+    symlinkSync('../notes.md', layerFile('guidelines.md'))
     expect(getStatus(root)).toMatchObject({ initialized: false, manifest: null })
 
     expect(await initWorkspace(root)).toMatchObject({

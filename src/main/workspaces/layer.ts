@@ -47,6 +47,9 @@ const LATER_FILES = [
   'workspace-map.json',
 ]
 
+/** The app lays them down for agents and people, who may keep their own elsewhere and link it here. */
+const OTHERS_READ = ['README.md', 'guidelines.md', 'memory/cards']
+
 /** Git may take long over many repositories, and nothing that waits here reads the map. */
 const MAP_WAIT_MS = 1000
 /** By root: the maps that are still being made. */
@@ -208,7 +211,10 @@ function findLinks(layer: LayerFolder): string[] {
       .map((agent) => `${agent}/skills`)
       .flatMap((skills) => [skills, ...below(skills, isLink)]),
   ]
-  const links = places.flatMap((key) => findLayerLink(layer.root, join(layer.path, key)) ?? [])
+  const links = places.flatMap((key) => {
+    const link = findLayerLink(layer.root, join(layer.path, key))
+    return link && !(OTHERS_READ.includes(key) && existsSync(link)) ? link : []
+  })
   return [...new Set(links)].map((link) => relPath(layer.root, link))
 }
 
