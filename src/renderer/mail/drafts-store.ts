@@ -102,6 +102,7 @@ export function createDraftsStore({ storage, bridge, locks, wait }: DraftsStoreP
     dropSent,
     /** For a page that may be gone in a moment. */
     flush: () => storage.flush(ownKey),
+    save: () => storage.save(ownKey),
     /** Also of windows that are still open: theirs come when they close. */
     async awaitLeftBehind(): Promise<void> {
       const { items } = await bridge.openPageState()

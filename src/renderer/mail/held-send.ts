@@ -10,8 +10,8 @@ export interface Letter {
   asked: Extract<MailRequest, [MailPendingSend['kind'], unknown]>
   /** Such as "Reply to ann@example.com". */
   summary: string
-  /** It leaves now, and can't be taken back. */
-  onLeaving: () => void
+  /** It can't be taken back any more. Answers once that is on disk, or can't be kept. */
+  onLeaving: () => Promise<unknown>
   onSent: () => void
   /** It was taken back or refused, or nobody knows what became of it. */
   restore: (mayBeSent?: boolean) => void
@@ -30,6 +30,7 @@ interface HeldSendParts {
 export function createHeldSend(parts: HeldSendParts) {
   const { state, runMailAction, pushToast, nextId, showSent } = parts
   let held: { letter: Letter; timer: ReturnType<typeof setTimeout> } | null = null
+  const leaving = new Set<Letter>()
 
   function release(): Letter | null {
     const letter = held?.letter ?? null
@@ -39,10 +40,17 @@ export function createHeldSend(parts: HeldSendParts) {
     return letter
   }
 
+  /** An app that is killed as it leaves would else take it for one that is still held back. */
   async function fire(): Promise<void> {
     const letter = release()
     if (!letter) return
-    letter.onLeaving()
+    leaving.add(letter)
+    await letter.onLeaving()
+    await send(letter)
+  }
+
+  async function send(letter: Letter): Promise<void> {
+    if (!leaving.delete(letter)) return
     const answer = await runMailAction(...letter.asked)
     if (answer.ok) {
       await showSent(answer.threadId)
@@ -74,6 +82,10 @@ export function createHeldSend(parts: HeldSendParts) {
       pushToast('Send canceled. Draft restored.', 'warn')
       return true
     },
-    sendNow: () => void fire(),
+    /** For a page that can't wait for the disk. */
+    sendNow(): void {
+      void fire()
+      for (const letter of leaving) void send(letter)
+    },
   }
 }

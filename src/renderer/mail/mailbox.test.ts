@@ -178,7 +178,7 @@ it('leaves new letters in an open thread unread until somebody is there', async 
 
 function letter(summary: string): Letter & { restore: ReturnType<typeof vi.fn> } {
   const asked: Letter['asked'] = ['send-new', { to: summary, subject: '', body: '' }]
-  const calls = { onLeaving: vi.fn(), onSent: vi.fn(), restore: vi.fn() }
+  const calls = { onLeaving: vi.fn(async () => {}), onSent: vi.fn(), restore: vi.fn() }
   return { asked, summary, ...calls }
 }
 
@@ -188,6 +188,7 @@ it('sends once: after ten seconds, for the next message, or when the page goes',
   await vi.advanceTimersByTimeAsync(9_000)
   expect(sent()).toEqual([])
   mailbox.queueSend(letters[1]!)
+  await settle()
   expect(sent()).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(9_000)
   expect(sent()).toHaveLength(1)
@@ -202,6 +203,22 @@ it('sends once: after ten seconds, for the next message, or when the page goes',
     ['send-new', { to: 'two' }],
     ['send-new', { to: 'three' }],
   ])
+})
+
+it('notes on disk that a message leaves before it does, unless the page goes', async () => {
+  const onLeaving = () => new Promise((noted) => setTimeout(noted, 500))
+  const letters = ['one', 'two'].map((name) => ({ ...letter(name), onLeaving }))
+  mailbox.queueSend(letters[0]!)
+  await vi.advanceTimersByTimeAsync(10_400)
+  expect(sent()).toEqual([])
+  await vi.advanceTimersByTimeAsync(100)
+  expect(sent()).toHaveLength(1)
+  mailbox.queueSend(letters[1]!)
+  await vi.advanceTimersByTimeAsync(10_000)
+  mailbox.leave()
+  expect(sent()).toHaveLength(2)
+  await vi.advanceTimersByTimeAsync(500)
+  expect(sent()).toHaveLength(2)
 })
 
 it('gives up an answer only when the thread shows it', async () => {

@@ -93,7 +93,7 @@ export function useDrafting({ state, pushToast, queueSend, findRecipients }: Mai
       summary: mode === 'reply' ? `Reply to ${to}` : `To ${to}`,
       onLeaving() {
         drafts.change((state) => leave(state, id, Date.now()))
-        drafts.flush()
+        return drafts.save()
       },
       onSent: () => drafts.change((state) => forget(state, id)),
       restore: (mayBeSent) => drafts.change((state) => restore(state, id, mayBeSent)),
