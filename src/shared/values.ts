@@ -75,6 +75,11 @@ export function parseRecord(line: string): Record<string, unknown> | null {
   }
 }
 
+/** What else a list holds is left out. */
+export function records(value: unknown): Record<string, unknown>[] {
+  return Array.isArray(value) ? value.filter(isRecord) : []
+}
+
 export function textList(value: unknown): string[] {
   return Array.isArray(value) ? value.filter((item) => typeof item === 'string') : []
 }

@@ -3,7 +3,7 @@ import type {
   AutomationInventory,
   AutomationInventoryRow,
 } from '../../shared/agents/core-agents.ts'
-import { isRecord, record, text } from '../../shared/values.ts'
+import { record, records, text } from '../../shared/values.ts'
 import { firstExisting, readText } from '../application/files.ts'
 
 /** The fields that may hold each text, and what stands in when none does. */
@@ -32,8 +32,7 @@ export function readAutomationsInventory(coreRoot: string): AutomationInventory 
   return {
     present: true,
     generatedAt: typeof generatedAt === 'string' ? generatedAt : null,
-    automations: (Array.isArray(automations) ? automations : [])
-      .filter(isRecord)
+    automations: records(automations)
       .map(readRow)
       .filter(({ id }) => id !== ''),
   }

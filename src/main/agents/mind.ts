@@ -1,9 +1,9 @@
 import { join } from 'node:path'
 import type { MindAgent, MindReport } from '../../shared/agents/mind.ts'
-import { isRecord, record, textList } from '../../shared/values.ts'
+import { isRecord, record, records, textList } from '../../shared/values.ts'
 import { agentFolder, cleanAgentId } from './core-agents.ts'
 import { latestMindForAgent, readMindCards } from './mind-cards.ts'
-import { readRegistry, records, registeredAgents, withTexts } from './registry.ts'
+import { readRegistry, registeredAgents, withTexts } from './registry.ts'
 
 /** The Core's operating model. Fails when its registry can't be read. */
 export async function readMind(coreRoot: string): Promise<MindReport> {

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { MindAgent } from '../../shared/agents/mind.ts'
-import { isRecord, record, text, textList } from '../../shared/values.ts'
+import { isRecord, record, records, text, textList } from '../../shared/values.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
 
 export type RegisteredAgent = Omit<MindAgent, 'mind'>
@@ -13,10 +13,6 @@ export function readRegistry(coreRoot: string): Record<string, unknown> {
 
 export function registeredAgents(registry: Record<string, unknown>): RegisteredAgent[] {
   return records(registry.agents).map(readAgent)
-}
-
-export function records(value: unknown): Record<string, unknown>[] {
-  return Array.isArray(value) ? value.filter(isRecord) : []
 }
 
 /**

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { isRecord, record, text, textList } from '../../shared/values.ts'
+import { record, records, text, textList } from '../../shared/values.ts'
 import { readJsonRecord, readText } from '../application/files.ts'
 
 /** An operator's own preamble rides on every turn, so its length is a running cost. */
@@ -49,8 +49,7 @@ export function createPreambles(coreRoot: string) {
   /** An entry that is missing or can't be read has no fields. */
   function identity(agentId: string) {
     const { agents } = readJsonRecord(join(coreRoot, 'agents', 'registry.json')) ?? {}
-    const entries = Array.isArray(agents) ? agents.filter(isRecord) : []
-    const entry = entries.find(({ id }) => id === agentId) ?? {}
+    const entry = records(agents).find(({ id }) => id === agentId) ?? {}
     const lanes = lanesOf(entry.domains).join(' / ')
     return {
       name: text(entry.name) || agentId.charAt(0).toUpperCase() + agentId.slice(1),

@@ -1,6 +1,6 @@
 import { basename, relative, resolve } from 'node:path'
 import type { SetupActivityItem } from '../../shared/onboarding/setup.ts'
-import { isRecord, record, text } from '../../shared/values.ts'
+import { record, records, text } from '../../shared/values.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { isInside } from '../workspaces/path-boundary.ts'
 
@@ -14,8 +14,7 @@ export function setupEventToActivity(event: unknown, root: string): SetupActivit
   const { type, subtype, message, result, is_error: isError } = record(event)
   if (type === 'assistant') {
     const { content } = record(message)
-    const blocks = Array.isArray(content) ? content.filter(isRecord) : []
-    const toolUse = blocks.find((block) => block.type === 'tool_use')
+    const toolUse = records(content).find((block) => block.type === 'tool_use')
     return toolUse ? setupToolUseToActivity(toolUse, root) : null
   }
   if (type !== 'result') return null

@@ -7,7 +7,7 @@ import type {
   ProposedAction,
   RunnerRun,
 } from '../../shared/runner/types.ts'
-import { boundedCount, isRecord, record, text, textOrList } from '../../shared/values.ts'
+import { boundedCount, record, records, text, textOrList } from '../../shared/values.ts'
 import { readFolder, readJsonRecord } from '../application/files.ts'
 import { followLines } from '../application/follow-lines.ts'
 import { readRecordLine, readRecordsTail } from '../application/json-lines.ts'
@@ -121,10 +121,6 @@ function readProposed({ type, gate, detail }: Record<string, unknown>): Proposed
     gate: { gated: !!gated, gateClass: text(gateClass) },
     detail: redact(detail && typeof detail === 'object' ? JSON.stringify(detail) : text(detail)),
   }
-}
-
-function records(value: unknown): Record<string, unknown>[] {
-  return Array.isArray(value) ? value.filter(isRecord) : []
 }
 
 function shown(value: unknown): string {

@@ -1,5 +1,5 @@
 import type { FileEntry, ItemMoved } from '../../shared/files/types.ts'
-import { isRecord, record, text } from '../../shared/values.ts'
+import { record, records, text } from '../../shared/values.ts'
 import { entryAfterMove } from '../workbench/moved-entries.ts'
 import { createStoredRecord } from '../workbench/stored-record.ts'
 
@@ -62,8 +62,6 @@ function readEntry({ path, rel, name, type, ts }: Record<string, unknown>): Rece
     ts: Number(ts) || 0,
   }
 }
-
-const records = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
 
 /** A node may have any name, also one that every object inherits something for. */
 export function entriesOf<List>(byNode: Record<string, List[]>, nodeId: string): List[] {

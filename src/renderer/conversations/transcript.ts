@@ -1,5 +1,5 @@
 import type { ItemKey } from '../../shared/page-state/types.ts'
-import { isRecord, parseJson, record, text, textList } from '../../shared/values.ts'
+import { isRecord, parseJson, record, records, text, textList } from '../../shared/values.ts'
 import type { PageState } from '../create-page-state.ts'
 import { type ChatMessage, newReply, type Question, type Reply, saysNothing } from './messages.ts'
 
@@ -132,9 +132,10 @@ function readMessage(stored: Record<string, unknown>): ChatMessage {
     error: text(stored.error),
     retryText: text(stored.retryText),
     speaker: text(stored.speaker),
-    tools: (Array.isArray(stored.tools) ? stored.tools : [])
-      .filter(isRecord)
-      .map(({ name, detail }) => ({ name: text(name), detail: text(detail) })),
+    tools: records(stored.tools).map(({ name, detail }) => ({
+      name: text(name),
+      detail: text(detail),
+    })),
     suggest: readSuggestion(stored.suggest),
     laneHint: stored.laneHint === true,
   })

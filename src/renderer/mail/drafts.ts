@@ -1,5 +1,5 @@
 import { dequal } from 'dequal'
-import { isRecord, record, text } from '../../shared/values.ts'
+import { record, records, text } from '../../shared/values.ts'
 
 export interface MailDraft {
   mode: 'reply' | 'new'
@@ -149,16 +149,15 @@ export function takeOver(drafts: Drafts, left: Drafts): Drafts {
 export function parseDrafts(stored: string | null): Drafts {
   try {
     const { written, kept, leaving } = record(JSON.parse(stored ?? ''))
-    const list = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
     const drafts = Object.values(record(written)).map(parseDraft)
     return {
       written: Object.fromEntries(drafts.map((draft) => [draftKey(draft), draft])),
-      kept: list(kept).map(({ draft, mayBeSentAt, mayBeSent }) => {
+      kept: records(kept).map(({ draft, mayBeSentAt, mayBeSent }) => {
         // An earlier version noted no time.
         const at = Number(mayBeSentAt) || (mayBeSent === true ? Date.now() : 0)
         return { draft: parseDraft(draft), ...(at > 0 && { mayBeSentAt: at }) }
       }),
-      leaving: list(leaving).map(({ id, draft, leftAt }) => ({
+      leaving: records(leaving).map(({ id, draft, leftAt }) => ({
         id: text(id),
         draft: parseDraft(draft),
         leftAt: Number(leftAt) || null,

@@ -1,4 +1,4 @@
-import { isRecord, record, text } from '../values.ts'
+import { isRecord, record, records, text } from '../values.ts'
 
 /**
  * One event of a reply as it travels. Lines of a coding agent pass through as they were printed, so
@@ -107,7 +107,7 @@ function readDelta(event: Record<string, unknown>): ChatMoment | null {
 }
 
 function readMessage(content: unknown): ChatMoment {
-  const blocks = Array.isArray(content) ? content.filter(isRecord) : []
+  const blocks = records(content)
   return {
     kind: 'message',
     text: blocks.map((block) => (block.type === 'text' ? text(block.text) : '')).join(''),

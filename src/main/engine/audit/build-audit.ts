@@ -9,14 +9,13 @@ import type {
   OpsCoreResult,
 } from '../../../shared/operations/model.ts'
 import type { LogFileEntry, OpsIssue, ScheduleItem } from '../../../shared/operations/types.ts'
-import { text, textList } from '../../../shared/values.ts'
+import { records, text, textList } from '../../../shared/values.ts'
 import { visibleSigns } from '../../../shared/visible-signs.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import {
   automationRegistryFile,
   type ProjectRegistry,
   readProjectRegistry,
-  records,
 } from '../core/project-registry.ts'
 import { logSlug } from '../core/slugs.ts'
 import { ADVICE } from './advice.ts'

@@ -3,10 +3,10 @@ import { classifySchedule, classifyTrigger } from '../../../shared/schedules/cla
 import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
 import { isScheduled, nextFireMs } from '../../../shared/schedules/next-fire.ts'
 import { parseAutomations } from '../../../shared/schedules/registry-table.ts'
-import { record, text } from '../../../shared/values.ts'
+import { record, records, text } from '../../../shared/values.ts'
 import { readJson, readText } from '../../application/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
-import { automationRegistryFile, records } from '../core/project-registry.ts'
+import { automationRegistryFile } from '../core/project-registry.ts'
 
 /** The audited inventory tells what really runs; the written registry counts only without it. */
 export function buildSchedule(frame: EngineFrame, now: Date): ScheduleSummary {

@@ -1,4 +1,4 @@
-import { isRecord, record, text } from '../../../shared/values.ts'
+import { record, records, text } from '../../../shared/values.ts'
 import { readJson } from '../../application/files.ts'
 import type { EngineFrame } from './frame.ts'
 
@@ -36,10 +36,6 @@ function readGroup(id: string, value: unknown): ProjectGroup {
     .filter((term) => typeof term === 'string' && term.trim() !== '')
     .map((term) => term.toLowerCase())
   return { id, label: text(group.label) || id, terms }
-}
-
-export function records(value: unknown): Record<string, unknown>[] {
-  return Array.isArray(value) ? value.filter(isRecord) : []
 }
 
 export function automationRegistryFile(frame: EngineFrame): string {

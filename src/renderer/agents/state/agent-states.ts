@@ -1,4 +1,4 @@
-import { isRecord, record, text, textList } from '../../../shared/values.ts'
+import { isRecord, record, records, text, textList } from '../../../shared/values.ts'
 import { createStoredRecord } from '../../workbench/stored-record.ts'
 
 const AGENT_STATE_KEY = 'orrelin-os/agent-state-v1'
@@ -46,7 +46,7 @@ export const storedAgentStates = createStoredRecord<AgentStates>(
 )
 
 function restoredState(stored: Record<string, unknown>): AgentState {
-  const activity = Array.isArray(stored.activity) ? stored.activity.filter(isRecord) : []
+  const activity = records(stored.activity)
   return {
     ...stored,
     connected: textList(stored.connected),

@@ -1,4 +1,4 @@
-import { isRecord, record, text } from '../../../shared/values.ts'
+import { record, records, text } from '../../../shared/values.ts'
 import { createStoredRecord } from '../../workbench/stored-record.ts'
 
 /** How the operator last looked at the tasks. Stored texts may be damaged or of another version. */
@@ -54,9 +54,7 @@ export function normalizeTaskViewPrefs(value: unknown): TaskViewPrefs {
 }
 
 export function normalizeSavedTaskViews(value: unknown): SavedTaskView[] {
-  if (!Array.isArray(value)) return []
-  return value
-    .filter(isRecord)
+  return records(value)
     .filter(({ name }) => typeof name === 'string' && name)
     .slice(0, MOST_SAVED_VIEWS)
     .map((view) => ({

@@ -1,4 +1,4 @@
-import { isRecord, parseJson, record, text, textList } from '../../../shared/values.ts'
+import { parseJson, record, records, text, textList } from '../../../shared/values.ts'
 import { pageState } from '../../page-state.ts'
 import { createStoredRecord } from '../../workbench/stored-record.ts'
 
@@ -91,8 +91,7 @@ export function snoozedUntil(snoozes: readonly Snooze[], id: string, now: number
 
 function readSnoozes(stored: unknown): Snooze[] {
   const now = Date.now()
-  return (Array.isArray(stored) ? stored : [])
-    .filter(isRecord)
+  return records(stored)
     .filter(({ id, until }) => typeof id === 'string' && Date.parse(text(until)) > now)
     .map(({ id, until }) => ({ id: text(id), until: text(until) }))
     .slice(-SNOOZES)
