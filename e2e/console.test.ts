@@ -109,6 +109,16 @@ test('a held run that somebody else decided stays in sight and tells who did', a
   await card.getByText('Approved · ops').waitFor()
   await card.getByText(/decided already/).waitFor()
   expect(await card.getByRole('button').count()).toBe(0)
+
+  writeFileSync(record, '{"status":"pending","automation":"Clay order"}')
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await card.getByRole('button', { name: 'Deny' }).waitFor()
+  rmSync(record)
+  await card.getByRole('button', { name: 'Deny' }).click()
+  await card.getByText(/record is gone/).waitFor()
+  expect(await card.getByRole('button').count()).toBe(0)
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await card.waitFor({ state: 'detached' })
 })
 
 test('the canon is marked as reviewed and committed alone, unless it changed meanwhile', async () => {

@@ -31,8 +31,9 @@ export async function decideRunnerApproval(
   }
   const approval = readJsonRecord(join(approvalsFolder, `${id}.json`))
   if (approval && !isOwnRecord(approval, id)) throw new Error(`${id}.json names another approval`)
-  if (revision && (!approval || revisionOf(id, approval) !== revision)) {
-    const isDecided = !!approval && text(approval.status) !== 'pending'
+  if (revision && !approval) throw new Error('this approval’s record is gone; nothing was decided')
+  if (revision && approval && revisionOf(id, approval) !== revision) {
+    const isDecided = text(approval.status) !== 'pending'
     throw new Error(
       isDecided
         ? 'this approval was decided already; your answer wasn’t recorded'

@@ -25,12 +25,16 @@ export function AutomationRunsPage() {
   const connectors = useRequest('runner-connectors', kelvoOS.getRunnerConnectors, POLLING)
   const reload = () => Promise.all([log.refresh(), held.refresh()])
   const decisions = useDecisions(reload)
-  const { stateOf, confirming, setConfirming, decide, forgetAnswers } = decisions
+  const { stateOf, answered, confirming, setConfirming, decide, forgetAnswers } = decisions
 
   const runs = log.value?.runs ?? []
   const isWaiting = ({ id, status }: ApprovalRecord) => status === 'pending' && !stateOf(id).decided
   const hasAnswer = ({ id }: ApprovalRecord) => !!(stateOf(id).decided || stateOf(id).output)
-  const shown = (held.value?.approvals ?? []).filter(
+  const listed = held.value?.approvals ?? []
+  const gone = answered
+    .filter(({ id }) => !listed.some((other) => other.id === id))
+    .map((approval) => ({ ...approval, status: 'gone' }))
+  const shown = [...gone, ...listed].filter(
     (approval) => isWaiting(approval) || hasAnswer(approval),
   )
   const waitingCount = shown.filter(isWaiting).length

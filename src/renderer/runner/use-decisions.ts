@@ -8,6 +8,8 @@ import { sendWindowEvent } from '../workbench/window-events.ts'
 
 /** What became of the operator's decision on one approval. */
 export interface ApprovalState {
+  /** As the operator saw it: its record may be gone by now. */
+  approval?: ApprovalRecord
   isBusy?: boolean
   decided?: RunnerDecision
   /** What the runner said to it. */
@@ -38,13 +40,11 @@ export function useDecisions(reload: () => Promise<unknown>) {
     if (!isSeen) forgetAnswers()
   }, [isSeen])
 
-  async function decide(
-    { id, revision, automation }: ApprovalRecord,
-    decision: RunnerDecision,
-  ): Promise<void> {
+  async function decide(approval: ApprovalRecord, decision: RunnerDecision): Promise<void> {
+    const { id, revision, automation } = approval
     if (!id || states[id]?.isBusy) return
     setConfirming('')
-    change(id, { isBusy: true, output: '' })
+    change(id, { approval, isBusy: true, output: '' })
     const answer = await kelvoOS
       .decideRunnerApproval(id, decision, revision)
       .catch((error) => ({ ok: false as const, error: errorMessage(error) }))
@@ -62,6 +62,7 @@ export function useDecisions(reload: () => Promise<unknown>) {
   return {
     toaster,
     stateOf: (id: string) => states[id] ?? {},
+    answered: Object.values(states).flatMap(({ approval }) => approval ?? []),
     confirming,
     setConfirming,
     decide,
