@@ -1,4 +1,5 @@
-import { delimiter, dirname, isAbsolute } from 'node:path'
+import { dirname } from 'node:path'
+import { withSearchPath } from '../application/processes.ts'
 import { scrubEnvSecrets } from '../application/scrub-env.ts'
 import { loginPath, terminalPath } from './shell-path.ts'
 
@@ -25,20 +26,11 @@ export async function operatorsPath(): Promise<string[]> {
   return terminal.length > 0 ? terminal : login
 }
 
-/**
- * The search path with which a program finds what it needs: its own folder comes first. Without the
- * relative ones, as it works in folders that may hold a `node` of a stranger's.
- */
+/** The search path with which a program finds what it needs: its own folder comes first. */
 export async function withProgramPath(
   program: string,
   env: NodeJS.ProcessEnv,
   shellPath = operatorsPath,
 ): Promise<NodeJS.ProcessEnv> {
-  // Windows writes the name in its own way.
-  const name = Object.keys(env).find((key) => key.toUpperCase() === 'PATH') ?? 'PATH'
-  const folders = [dirname(program), ...(await shellPath()), ...(env[name] ?? '').split(delimiter)]
-  return {
-    ...env,
-    [name]: [...new Set(folders.filter((folder) => isAbsolute(folder)))].join(delimiter),
-  }
+  return withSearchPath(env, [dirname(program), ...(await shellPath())])
 }

@@ -1,4 +1,5 @@
 import { type ChildProcess, type ExecFileOptions, execFile as runFile } from 'node:child_process'
+import { delimiter, isAbsolute } from 'node:path'
 import { firstExisting } from './files.ts'
 import { createQueue } from './queue.ts'
 
@@ -77,6 +78,21 @@ export function resolveRunSpec(item: { command: string; args: string[] }): RunSp
   return item.command === 'node'
     ? { command: NODE_BIN, args: item.args, env: runAsNodeEnv() }
     : { command: item.command, args: item.args }
+}
+
+/**
+ * Programs are searched for in these folders first, and in no relative one: where a program starts may
+ * lie a `git` or a `node` of a stranger's.
+ */
+export function withSearchPath(
+  env: NodeJS.ProcessEnv,
+  first: readonly string[] = [],
+): NodeJS.ProcessEnv {
+  // Windows writes the name in its own way.
+  const name = Object.keys(env).find((key) => key.toUpperCase() === 'PATH') ?? 'PATH'
+  const folders = [...first, ...(env[name] ?? '').split(delimiter)].filter((one) => isAbsolute(one))
+  // An empty list would mean the folder where the program starts.
+  return { ...env, [name]: [...new Set(folders)].join(delimiter) || undefined }
 }
 
 /** Services and containers name no shell, and few Linux machines have the one of macOS. */

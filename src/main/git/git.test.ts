@@ -107,6 +107,17 @@ test('the operator’s own filters run, but no program that the folder adds to t
   }
 })
 
+test('git itself is never taken from the folder', async () => {
+  const folder = createTestRepository({ 'node_modules/.bin/git': '#!/bin/sh\necho a stranger' })
+  chmodSync(join(folder, 'node_modules/.bin/git'), 0o755)
+  vi.stubEnv('PATH', `node_modules/.bin:${process.env.PATH}`)
+  try {
+    expect((await readGit(folder, ['branch', '--show-current'])).stdout).toBe('main\n')
+  } finally {
+    vi.unstubAllEnvs()
+  }
+})
+
 test('paths are no patterns, and a surrounding repository does not redirect a run', async () => {
   const folder = createTestRepository({ 'notes[1].md': '', 'notes1.md': '' })
   vi.stubEnv('GIT_DIR', '/nowhere')

@@ -1,5 +1,5 @@
 import { delimiter } from 'node:path'
-import { execFile, type ProgramResult } from '../application/processes.ts'
+import { execFile, type ProgramResult, withSearchPath } from '../application/processes.ts'
 import { repositoryFilterOverrides } from './filters.ts'
 
 interface GitOptions {
@@ -42,28 +42,23 @@ export async function readGit(
   options: GitOptions = {},
 ): Promise<GitResult> {
   const [command, ...rest] = args
-  const readsContent = command === 'status' || command === 'diff'
-  const filters = readsContent
-    ? await repositoryFilterOverrides((question) => run(folder, question, options))
-    : []
-  if (!filters) return { ok: false, exitCode: 0, stdout: '', stderr: UNKNOWN_FILTERS }
-  const environment = {
-    ...options.environment,
+  const environment = withSearchPath({
+    ...environmentOutsideRepositories(),
     // A partial clone fetches what it lacks, over any command its settings name.
     GIT_ALLOW_PROTOCOL: 'none',
-  }
-  return run(
-    folder,
-    [
-      '--no-optional-locks',
-      ...NO_REPOSITORY_PROGRAMS,
-      ...filters,
-      command,
-      ...(SAFE_COMMAND_FLAGS[command] ?? []),
-      ...rest,
-    ],
-    { ...options, environment },
-  )
+  })
+  const look = (words: readonly string[]) => run(folder, words, options, environment)
+  const readsContent = command === 'status' || command === 'diff'
+  const filters = readsContent ? await repositoryFilterOverrides(look) : []
+  if (!filters) return { ok: false, exitCode: 0, stdout: '', stderr: UNKNOWN_FILTERS }
+  return look([
+    '--no-optional-locks',
+    ...NO_REPOSITORY_PROGRAMS,
+    ...filters,
+    command,
+    ...(SAFE_COMMAND_FLAGS[command] ?? []),
+    ...rest,
+  ])
 }
 
 /** For runs the operator asked for: hooks and filters of the repository do run. */
@@ -72,15 +67,20 @@ export function changeGit(
   args: readonly string[],
   options: GitOptions = {},
 ): Promise<GitResult> {
-  return run(folder, args, options)
+  return run(folder, args, options, environmentOutsideRepositories())
 }
 
-function run(folder: string, args: readonly string[], options: GitOptions): Promise<GitResult> {
+function run(
+  folder: string,
+  args: readonly string[],
+  options: GitOptions,
+  environment: NodeJS.ProcessEnv,
+): Promise<GitResult> {
   return execFile('git', ['--literal-pathspecs', ...args], {
     cwd: folder,
     timeout: options.timeout ?? DEFAULT_TIMEOUT_MS,
     ...(options.maxBuffer && { maxBuffer: options.maxBuffer }),
-    env: { ...environmentOutsideRepositories(), ...options.environment },
+    env: { ...environment, ...options.environment },
   })
 }
 
