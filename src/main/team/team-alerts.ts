@@ -1,3 +1,4 @@
+import { counted } from '../../shared/counted.ts'
 import { taskDueDateKey } from '../../shared/tasks/pacific-dates.ts'
 import { findSuggestedTask, triageTitle } from '../../shared/tasks/suggested.ts'
 import type { TeamAlert } from '../../shared/team/types.ts'
@@ -105,7 +106,7 @@ function otherAlerts(
             severity: 'info' as const,
             source: 'decisions' as const,
             owner: operatorName,
-            title: `${queued} queued decision${queued === 1 ? '' : 's'}`,
+            title: counted(queued, 'queued decision'),
             body: items.slice(0, 2).join(' · ') || 'Review queued decisions.',
             primaryAction: 'Review decisions',
           },

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { counted } from '../../shared/counted.ts'
 import type { AdapterSync, NotInitialized } from '../../shared/workspaces/types.ts'
 import { upsertAdapterBlock } from './adapter-block.ts'
 import { appendNotification } from './feed.ts'
@@ -22,7 +23,7 @@ export function syncRuntimeAdapters(rootPath: string): AdapterSync | NotInitiali
   if (linkChanges.length + docChanges.length > 0) {
     appendNotification(layer.root, {
       title: 'Runtime adapters synced',
-      body: `${skills.length} Orrelin skill${skills.length === 1 ? '' : 's'} exposed to Claude Code (.claude/skills) and Codex (CLAUDE.md/AGENTS.md).`,
+      body: `${counted(skills.length, 'Orrelin skill')} exposed to Claude Code (.claude/skills) and Codex (CLAUDE.md/AGENTS.md).`,
       source: 'system',
     })
   }

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import type { RunningWork } from '../../shared/application/running-work.ts'
+import { counted } from '../../shared/counted.ts'
 import { confirmTerminalClose } from '../terminals/terminal-close.ts'
 import { isTerminalPanelId } from './panel-ids.ts'
 
@@ -53,7 +54,7 @@ export function guardOfAll(ids: readonly string[]): CloseGuard {
 function describeLosses({ files, terminals }: Losses, name: string): string {
   const lines: string[] = []
   const count = terminals.length
-  if (count > 0) lines.push(`${count} running terminal${count > 1 ? 's' : ''} in it will end.`)
+  if (count > 0) lines.push(`${counted(count, 'running terminal')} in it will end.`)
   if (files.length === 1 && files[0] === name) lines.push('Its unsaved changes will be lost.')
   else if (files.length > 0) {
     lines.push(`The unsaved changes to ${new Intl.ListFormat('en').format(files)} will be lost.`)

@@ -1,4 +1,5 @@
 import type { RunningWork } from '../../shared/application/running-work.ts'
+import { counted } from '../../shared/counted.ts'
 import {
   holdTerminalSession,
   isTerminalSessionHeld,
@@ -207,7 +208,7 @@ export function createTerminalTabs({ state, areas, endSession, afterLayout }: Te
     /** Before all tabs go at once. */
     mayEndAll(): boolean {
       const count = running().length
-      return count === 0 || confirmTerminalClose(`${count} terminal${count === 1 ? '' : 's'}`)
+      return count === 0 || confirmTerminalClose(counted(count, 'terminal'))
     },
     /** The tab's pane goes, its session may run on. */
     forgetSession: (panelId: string) => void sessions.delete(panelId),

@@ -1,4 +1,5 @@
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
+import { counted } from '../../shared/counted.ts'
 import { explainMailError } from '../../shared/mail/problems.ts'
 import type { MailStatus, MailThread } from '../../shared/mail/types.ts'
 import { errorMessage } from '../../shared/values.ts'
@@ -184,7 +185,7 @@ export function createMailbox(bridge: MailBridge) {
       else if (errors.length > 0) {
         const text = `Synced ${synced} threads, ${errors.length} errors.`
         pushToast(text, 'warn', 'The next sync tries them again.')
-      } else pushToast(`Synced ${synced} thread${synced === 1 ? '' : 's'}.`)
+      } else pushToast(`Synced ${counted(synced, 'thread')}.`)
     } catch (error) {
       pushToast(`Sync failed: ${errorMessage(error)}`, 'bad')
     }

@@ -1,3 +1,4 @@
+import { counted } from '../../shared/counted.ts'
 import type { MailRequest, ThreadChange } from '../../shared/mail/actions.ts'
 import { explainMailError } from '../../shared/mail/problems.ts'
 import type { MailActionResult, MailThreadMeta } from '../../shared/mail/types.ts'
@@ -101,7 +102,7 @@ export function createTriage(parts: TriageParts) {
     putBack(failed)
     const first = answers.find((answer) => !answer.ok)
     const error = (first && 'error' in first && first.error) || 'push error'
-    const count = `${failed.length} thread${failed.length === 1 ? '' : 's'}`
+    const count = counted(failed.length, 'thread')
     const extent = leavesInbox(action) ? ` for ${count}` : ''
     report(`${MAIL_ACTION_LABELS[action]} failed${extent}`, error)
   }

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { counted } from '../../shared/counted.ts'
 import { Button } from '../widgets/Button.tsx'
 import { DamagedNote } from '../widgets/DamagedNote.tsx'
 import { EmptyState } from '../widgets/EmptyState.tsx'
@@ -23,7 +24,7 @@ type Inbox = ReturnType<typeof useInbox>
 export function NotificationsPage() {
   const inbox = useInbox()
   const { newWords, workspaces } = inbox
-  const connected = `${workspaces} workspace${workspaces === 1 ? '' : 's'} connected`
+  const connected = `${counted(workspaces, 'workspace')} connected`
   return (
     <Page
       title={`Notifications${newWords && ` · ${newWords}`}`}

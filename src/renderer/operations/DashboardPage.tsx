@@ -1,3 +1,4 @@
+import { counted } from '../../shared/counted.ts'
 import { classNames } from '../widgets/class-names.ts'
 import { MetricTile } from '../widgets/MetricTile.tsx'
 import { Page } from '../widgets/Page.tsx'
@@ -31,8 +32,7 @@ export function DashboardPage() {
               >
                 <strong>{system.label}</strong>
                 <span>
-                  {system.automationCount} job{system.automationCount === 1 ? '' : 's'} ·{' '}
-                  {system.issueCount} issue{system.issueCount === 1 ? '' : 's'}
+                  {counted(system.automationCount, 'job')} · {counted(system.issueCount, 'issue')}
                 </span>
               </li>
             ))}

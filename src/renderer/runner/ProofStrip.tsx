@@ -1,4 +1,5 @@
 import { ShieldAlert, ShieldCheck } from 'lucide-react'
+import { counted } from '../../shared/counted.ts'
 import type { RunCounts } from '../../shared/runner/types.ts'
 import { classNames } from '../widgets/class-names.ts'
 import styles from './Runs.module.css'
@@ -19,7 +20,7 @@ export function ProofStrip({ counts }: { counts: RunCounts }) {
         <strong>{isBreach ? unauthorized : 'zero'}</strong> unauthorized
       </p>
       <small>
-        {total} run{total === 1 ? '' : 's'} logged · {denied} denied · {error} error
+        {counted(total, 'run')} logged · {denied} denied · {error} error
         {isBreach
           ? '. A gated action executed without approval; investigate the runner immediately.'
           : '. Every gated action was held for a human. The structural gate holds.'}

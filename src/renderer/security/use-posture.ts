@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { counted } from '../../shared/counted.ts'
 import type { SecurityPosture } from '../../shared/security/types.ts'
 import { kelvoOS } from '../bridge.ts'
 import { useRequest } from '../workbench/use-request.ts'
@@ -28,7 +29,7 @@ export function useSecurityPosture(
       void total.refresh()
       const changes = recordLoadedPosture(posture, coreRoot)
       if (!changes[0] || !isAskedFor.current) return
-      const differences = `${changes.length} difference${changes.length === 1 ? '' : 's'}`
+      const differences = counted(changes.length, 'difference')
       showToast(`Posture changed since last check — ${differences}`, 'ok', {
         detail: changes.map((change) => change.text).join('; '),
       })

@@ -1,4 +1,5 @@
 import { memo, useContext, useMemo } from 'react'
+import { counted } from '../../shared/counted.ts'
 import { NotificationsInbox } from '../notifications/NotificationsInbox.tsx'
 import { useIsCoreAway } from '../workbench/core-connection.ts'
 import { WorkspaceDockContext } from '../workbench/dock-context.ts'
@@ -39,7 +40,7 @@ export const PageFolds = memo(function PageFolds({ onShowTasks, ...props }: Page
         summary={
           <>
             {needsYou > 0 && <em>{needsYou} need you</em>}
-            {total > 0 && <span>{`${total} event${total === 1 ? '' : 's'}`}</span>}
+            {total > 0 && <span>{counted(total, 'event')}</span>}
             {total === 0 && !isCoreAway && <span>no events</span>}
           </>
         }

@@ -1,10 +1,11 @@
+import { counted } from '../../../shared/counted.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { PopoverButton } from '../../widgets/PopoverButton.tsx'
 import { useAgents, useAgentsState } from '../agents-context.ts'
 import styles from './CoreLinkChip.module.css'
 import type { AgentProbeStatus } from './core-status.ts'
-import { counted, describeCoreLinkChip } from './core-words.ts'
+import { describeCoreLinkChip } from './core-words.ts'
 
 /** Says whether the connected Core can carry the agents. */
 export function CoreLinkChip() {

@@ -1,3 +1,4 @@
+import { counted } from '../../../shared/counted.ts'
 import { type AgentProbeStatus, isMissingBrain } from './core-status.ts'
 import type { RosterAgent } from './registry-persona.ts'
 
@@ -15,10 +16,6 @@ export function chatTip({ name, registryOnly }: RosterAgent): string {
   return registryOnly
     ? `Starts a live Claude Code session with ${name}`
     : `Opens ${name}'s chat room in the Boardroom`
-}
-
-export function counted(count: number, noun: string): string {
-  return `${count} ${noun}${count === 1 ? '' : 's'}`
 }
 
 /** Explains why a chat couldn't be started. */

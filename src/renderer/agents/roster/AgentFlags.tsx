@@ -1,6 +1,6 @@
+import { counted } from '../../../shared/counted.ts'
 import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { useAgentsState } from '../agents-context.ts'
-import { counted } from '../core-link/core-words.ts'
 import styles from './AgentFlags.module.css'
 import type { RosterCardProps } from './card-props.ts'
 

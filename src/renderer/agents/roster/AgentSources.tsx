@@ -1,8 +1,8 @@
+import { counted } from '../../../shared/counted.ts'
 import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { TitledItemList } from '../../widgets/TitledItemList.tsx'
 import { useAgentsState } from '../agents-context.ts'
 import type { AgentProbeStatus } from '../core-link/core-status.ts'
-import { counted } from '../core-link/core-words.ts'
 import type { RosterCardProps } from './card-props.ts'
 
 /** Which file each flag of a card was read from. */

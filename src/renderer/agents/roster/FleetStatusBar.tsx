@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
+import { counted } from '../../../shared/counted.ts'
 import { useStore } from '../../workbench/store.ts'
 import { useAgents, useAgentsState } from '../agents-context.ts'
-import { counted } from '../core-link/core-words.ts'
 import styles from './FleetStatusBar.module.css'
 import {
   AGENTS_FLEET_FILTERS,

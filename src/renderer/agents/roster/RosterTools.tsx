@@ -1,8 +1,8 @@
+import { counted } from '../../../shared/counted.ts'
 import { Select } from '../../widgets/Select.tsx'
 import { TextField } from '../../widgets/TextField.tsx'
 import { useStore } from '../../workbench/store.ts'
 import { useAgents, useAgentsState } from '../agents-context.ts'
-import { counted } from '../core-link/core-words.ts'
 import styles from './RosterTools.module.css'
 import { AGENTS_ROSTER_SORTS, type RosterSort, storedRosterPrefs } from './roster-rules.ts'
 

@@ -1,5 +1,5 @@
+import { counted } from '../../../shared/counted.ts'
 import type { SessionMeta } from '../../../shared/terminals/types.ts'
-import { counted } from '../core-link/core-words.ts'
 import { buildRoster } from '../core-link/registry-persona.ts'
 import { summarizeSessionsByAgent } from '../sessions/session-stats.ts'
 import type { AgentsParts } from '../state/agents-parts.ts'

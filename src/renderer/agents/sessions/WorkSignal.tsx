@@ -1,5 +1,5 @@
+import { counted } from '../../../shared/counted.ts'
 import { formatRelativeAge } from '../../widgets/formatters.ts'
-import { counted } from '../core-link/core-words.ts'
 import type { SessionStats } from './session-stats.ts'
 import styles from './WorkSignal.module.css'
 

@@ -1,4 +1,5 @@
 import { DEFINITION_GUIDE } from '../../../shared/automations/definition-guide.ts'
+import { counted } from '../../../shared/counted.ts'
 import { isGone } from '../../../shared/failure.ts'
 import { AUTOMATIONS_MD_TEMPLATE } from '../../../shared/schedules/starter-registry.ts'
 import { errorMessage } from '../../../shared/values.ts'
@@ -113,5 +114,5 @@ export function createRegistryActions(parts: MonitorParts) {
 function describeProbe({ found, tableLines }: { found: boolean; tableLines: number }): string {
   if (!found) return 'AUTOMATIONS.md is still missing'
   if (tableLines === 0) return 'Found AUTOMATIONS.md — it has no table rows yet'
-  return `Found AUTOMATIONS.md — ${tableLines} table line${tableLines === 1 ? '' : 's'} detected`
+  return `Found AUTOMATIONS.md — ${counted(tableLines, 'table line')} detected`
 }

@@ -1,3 +1,4 @@
+import { counted } from '../../../shared/counted.ts'
 import { type AutomationScope, type AutomationSort, matchesQuery } from '../model/filters.ts'
 import { runsOf } from '../model/monitor-view.ts'
 import { type AutomationRow, draftDomId } from '../model/rows.ts'
@@ -39,7 +40,7 @@ export function createRowActions({ store, now, screen, say }: MonitorParts) {
         agentFilter: isOn ? agentId : null,
         expandedRowId: null,
       })
-      say(isOn ? `Filtering to ${agentName} — ${countOf(count, 'row')}` : 'Agent filter cleared')
+      say(isOn ? `Filtering to ${agentName} — ${counted(count, 'row')}` : 'Agent filter cleared')
     },
 
     toggleRow: ({ id }: AutomationRow) =>
@@ -75,7 +76,7 @@ export function createRowActions({ store, now, screen, say }: MonitorParts) {
 
     toggleSeen(row: AutomationRow) {
       storedAcks.change((acks) => toggleSeen(acks, row, Date.now()))
-      const left = countOf(failuresLeft(), 'new failure')
+      const left = counted(failuresLeft(), 'new failure')
       const isSeen = row.id in storedAcks.get()
       say(
         isSeen
@@ -87,7 +88,7 @@ export function createRowActions({ store, now, screen, say }: MonitorParts) {
       const failures = newFailures(now().rows, storedAcks.get())
       if (failures.length === 0) return
       storedAcks.change((acks) => markSeen(acks, failures, Date.now()))
-      say(`${countOf(failures.length, 'failure')} marked seen`)
+      say(`${counted(failures.length, 'failure')} marked seen`)
     },
 
     toggleRuns: () => set({ runsCollapsed: !get().runsCollapsed }),
@@ -98,13 +99,9 @@ export function createRowActions({ store, now, screen, say }: MonitorParts) {
         runsCollapsed: false,
         runsFilter: { rowId: id, label: displayName },
       })
-      say(`Showing ${countOf(runsOf(row, now().core).length, 'run')} matching ${displayName}`)
+      say(`Showing ${counted(runsOf(row, now().core).length, 'run')} matching ${displayName}`)
       screen.scrollTo('automations-runs-panel', 'nearest')
     },
     clearRunsFilter: () => set({ runsFilter: null }),
   }
-}
-
-function countOf(count: number, word: string): string {
-  return `${count} ${word}${count === 1 ? '' : 's'}`
 }

@@ -1,4 +1,5 @@
 import type { KelvoOS } from '../../../shared/channels/bridge.ts'
+import { counted } from '../../../shared/counted.ts'
 import type { FileEntry, ItemMoved, WorkspaceMapNode } from '../../../shared/files/types.ts'
 import { guardOfAll, mayClosePanels } from '../../docks/close-guards.ts'
 import {
@@ -60,7 +61,7 @@ export function createDockActions({ state, bridge, panelId }: DockParts) {
   function mayClose(position: DockPosition, tabs: readonly WorkbenchTab[]): boolean {
     const [first, ...others] = tabs.filter(isTerminalTab)
     const count = others.length + 1
-    const terminals = tabs.length === 1 ? first?.title : `${count} terminal${count > 1 ? 's' : ''}`
+    const terminals = tabs.length === 1 ? first?.title : counted(count, 'terminal')
     if (first && !confirmTerminalClose(terminals)) return false
     const name = tabs.length === 1 ? tabs[0]!.title : 'all tabs'
     return mayClosePanels(panelIds(position, tabs), name)

@@ -1,3 +1,4 @@
+import { counted } from '../../../shared/counted.ts'
 import type { AdoptedSession } from '../../../shared/grid/types.ts'
 import { isPathWithinRoot } from '../../widgets/paths.ts'
 import type { GridOwnedCard, GridState, LiveCard } from '../grid-state.ts'
@@ -68,7 +69,7 @@ export function endableSessions({ owned }: GridState): readonly GridOwnedCard[] 
 /** The same in words. Folders that are out of sight are named. */
 export function endableText(state: GridState): string {
   const cards = endableSessions(state)
-  const count = `${cards.length} grid-owned session${cards.length === 1 ? '' : 's'}`
+  const count = counted(cards.length, 'grid-owned session')
   const elsewhere = cards.filter((card) => !isInScope(card, state.root))
   if (elsewhere.length === 0) return count
   const names = elsewhere.map(({ root }) => folderOf(state.folders, root)?.name ?? root!)

@@ -1,3 +1,4 @@
+import { counted } from '../../../shared/counted.ts'
 import type { MonitorFeed } from '../../../shared/operations/types.ts'
 import type { HostLoadRecord } from './host-load.ts'
 
@@ -66,7 +67,7 @@ export function rankHealthCulprits(record: HostLoadRecord): HealthCulprit[] {
 function claudeCulprit({ claudeCount, claudeMaxEffort }: HostLoadRecord): HealthCulprit[] {
   if (!claudeCount) return []
   const isHeavy = (claudeMaxEffort ?? 0) > HEAVY_CLAUDE_SESSION_CAP
-  const sessions = `${claudeCount} Claude CLI session${claudeCount === 1 ? '' : 's'}`
+  const sessions = counted(claudeCount, 'Claude CLI session')
   return [
     {
       key: 'claude',

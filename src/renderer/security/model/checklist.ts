@@ -1,3 +1,4 @@
+import { counted } from '../../../shared/counted.ts'
 import { isRecord, record, text, textList } from '../../../shared/values.ts'
 import type { RiskRow } from './risks.ts'
 
@@ -161,8 +162,7 @@ export function measureTriage(
     return reopenChecklistStep(state, 'triage', 'a new risk appeared', now)
   }
   const { length } = active
-  const evidence =
-    length === 0 ? 'queue clear' : `expanded ${length} active risk${length === 1 ? '' : 's'}`
+  const evidence = length === 0 ? 'queue clear' : `expanded ${counted(length, 'active risk')}`
   return completeChecklistStep(state, 'triage', evidence, now)
 }
 

@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react'
+import { counted } from '../../../shared/counted.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { ToggleGroup } from '../../widgets/ToggleGroup.tsx'
@@ -60,8 +61,8 @@ export function AuditRuns({ rows }: { rows: readonly AuditRow[] }) {
         {!isRaw && shown.length === 0 && <p>No runs match this filter in the loaded window.</p>}
       </div>
       <small className={styles.fine}>
-        showing {shown.length} run{shown.length === 1 ? '' : 's'} grouped from {rows.length} row
-        {rows.length === 1 ? '' : 's'} in the redacted JSONL tail
+        showing {counted(shown.length, 'run')} grouped from {counted(rows.length, 'row')} in the
+        redacted JSONL tail
       </small>
     </>
   )

@@ -1,3 +1,4 @@
+import { counted } from '../../../shared/counted.ts'
 import type { DailyAudit } from '../../../shared/security/types.ts'
 import { TitledPanel } from '../../widgets/TitledPanel.tsx'
 import styles from './Panels.module.css'
@@ -19,7 +20,7 @@ export function DailySweepPanel({ audit }: { audit: DailyAudit }) {
     >
       <p>
         <i className={styles.dot} data-on={status === 'GREEN'} aria-hidden="true" /> <b>{status}</b>{' '}
-        — {totalFindings} finding{totalFindings === 1 ? '' : 's'}
+        — {counted(totalFindings, 'finding')}
         {pairs.length > 0 && ` (${pairs.join(' ')})`}
         {secretScanner && ` · scanner: ${secretScanner}`}
       </p>

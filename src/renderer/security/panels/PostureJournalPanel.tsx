@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { counted } from '../../../shared/counted.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { Chip } from '../../widgets/Chip.tsx'
 import { useNow } from '../../workbench/use-now.ts'
@@ -60,11 +61,7 @@ export function PostureJournalPanel({ journal, onClear }: PostureJournalPanelPro
             key={entry.at}
             summary={
               <>
-                <b>
-                  {changes
-                    ? `${changes.length} change${changes.length === 1 ? '' : 's'}`
-                    : 'baseline recorded'}
-                </b>
+                <b>{changes ? counted(changes.length, 'change') : 'baseline recorded'}</b>
                 <span className={styles.muted}>{ageOf(entry, now)}</span>
               </>
             }

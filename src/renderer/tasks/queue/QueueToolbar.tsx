@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from 'react'
+import { counted } from '../../../shared/counted.ts'
 import type { Say } from '../../workbench/toaster.ts'
 import styles from './QueueBars.module.css'
 import type { OwnerCount, TaskFilters } from './queue-view.ts'
@@ -117,7 +118,7 @@ export function OwnerChips({ total, counts, chosen, onChoose }: OwnerChipsProps)
             type="button"
             className={styles.owner}
             aria-pressed={isChosen}
-            aria-label={`${label}: ${count} open task${count === 1 ? '' : 's'} — ${way}`}
+            aria-label={`${label}: ${counted(count, 'open task')} — ${way}`}
             onClick={() => onChoose(isChosen ? 'all' : label)}
           >
             {label} <span>{count}</span>

@@ -29,7 +29,3 @@ export const bulkEdits = {
     message: (tasks) => `Marked ${tasks} done`,
   } satisfies BulkEdit as BulkEdit,
 }
-
-export function countTasks(count: number): string {
-  return `${count} task${count === 1 ? '' : 's'}`
-}

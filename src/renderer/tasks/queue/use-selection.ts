@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react'
+import { counted } from '../../../shared/counted.ts'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import type { Say } from '../../workbench/toaster.ts'
 import type { TaskQueue } from '../store/use-task-store.ts'
-import { type BulkEdit, countTasks, SELECTION_LIMIT } from './bulk-edits.ts'
+import { type BulkEdit, SELECTION_LIMIT } from './bulk-edits.ts'
 
 /** The open tasks that are selected, in the order in which they were, and what is done to them all. */
 export function useSelection(
@@ -36,7 +37,7 @@ export function useSelection(
     setRunning(true)
     const { okCount, failedIds } = await applyBatch([...selected].map(item))
     setRunning(false)
-    if (okCount) announce(message(countTasks(okCount)))
+    if (okCount) announce(message(counted(okCount, 'task')))
     setSelected(new Set(failedIds))
   }
   return { selected, isRunning, toggle, clear: () => setSelected(new Set()), run }

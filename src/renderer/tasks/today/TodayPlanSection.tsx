@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import { Virtualizer } from 'virtua'
+import { counted } from '../../../shared/counted.ts'
 import { googleCalendarDayLink } from '../../../shared/tasks/date-labels.ts'
 import { taskOwnerLabel } from '../../../shared/tasks/owners.ts'
 import { isTaskOverdue } from '../../../shared/tasks/queue-lanes.ts'
@@ -37,7 +38,7 @@ export function TodayPlanSection(props: TodayPlanSectionProps) {
   const now = useEveryMinute(Date.now)
   const { allDay, timed } = partDay(events)
   const nowAt = timed.findIndex(({ startMs }) => startMs >= now)
-  const meetings = `${events.length} meeting${events.length === 1 ? '' : 's'}`
+  const meetings = counted(events.length, 'meeting')
 
   return (
     <section aria-label="Today" className={styles.plan}>

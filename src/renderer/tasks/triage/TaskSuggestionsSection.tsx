@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { isTypingTarget } from '../../../shared/application/held-keys.ts'
 import { meantKey } from '../../../shared/application/meant-key.ts'
+import { counted } from '../../../shared/counted.ts'
 import { dueDayLabel, localDateKey, parseEventTimeMs } from '../../../shared/tasks/date-labels.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { useKeptFocus } from '../../widgets/focus-return.ts'
@@ -41,7 +42,7 @@ export function TaskSuggestionsSection(props: TaskSuggestionsSectionProps) {
   // The next one takes the place of one that was decided.
   const keptFocus = useKeptFocus(section, () => rows()[lastRow.current] ?? rows().at(-1))
   const shown = visible.slice(0, MOST_SHOWN)
-  const candidates = `${visible.length} candidate${visible.length === 1 ? '' : 's'}`
+  const candidates = counted(visible.length, 'candidate')
   const cut = visible.length > shown.length ? `, the first ${shown.length} here` : ''
   return (
     <section

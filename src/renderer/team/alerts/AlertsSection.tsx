@@ -1,4 +1,5 @@
 import { memo, type Ref, useEffect, useMemo, useRef, useState } from 'react'
+import { counted } from '../../../shared/counted.ts'
 import type { TeamAlert } from '../../../shared/team/types.ts'
 import { useRowFocus } from '../../tasks/queue/use-row-focus.ts'
 import { Button } from '../../widgets/Button.tsx'
@@ -76,11 +77,7 @@ export const AlertsSection = memo(function AlertsSection(props: AlertsSectionPro
     <TitledPanel
       ref={ref}
       title="Needs Attention"
-      meta={
-        active.length
-          ? `${active.length} active alert${active.length === 1 ? '' : 's'}`
-          : 'No active alerts'
-      }
+      meta={active.length ? counted(active.length, 'active alert') : 'No active alerts'}
     >
       <div ref={list} className={styles.list}>
         {shown.map((alert) => (

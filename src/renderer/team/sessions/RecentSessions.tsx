@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { counted } from '../../../shared/counted.ts'
 import type { SessionMeta } from '../../../shared/terminals/types.ts'
 import { kelvoOS } from '../../bridge.ts'
 import { Button } from '../../widgets/Button.tsx'
@@ -36,7 +37,7 @@ export function RecentSessions({ recent }: { recent: readonly SessionMeta[] }) {
   const known = [...listed, ...recent.filter(({ file }) => !files.has(file))]
   const unreviewed = known.filter((session) => isSessionUnreviewed(session, reviewed))
   const count = unreviewed.length
-  const transcripts = `${count} unreviewed transcript${count === 1 ? '' : 's'}`
+  const transcripts = counted(count, 'unreviewed transcript')
 
   useEffect(() => {
     if (!isMarked) return
@@ -47,7 +48,7 @@ export function RecentSessions({ recent }: { recent: readonly SessionMeta[] }) {
   function markAll(): void {
     marks.markReviewed(unreviewed.map(({ file }) => file))
     setIsMarked(true)
-    announce(`Marked ${count} session${count === 1 ? '' : 's'} reviewed`)
+    announce(`Marked ${counted(count, 'session')} reviewed`)
   }
 
   return (
