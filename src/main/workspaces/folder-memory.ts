@@ -40,6 +40,15 @@ export function isReplaced(mark: string | undefined, path: string): boolean {
   return stable(folderMark(path)) !== stable(mark)
 }
 
+/** Whether a drive begins at that folder. The folder itself may stay when the drive is taken away. */
+export function beginsDrive(path: string): boolean {
+  try {
+    return statSync(path).dev !== statSync(dirname(path)).dev
+  } catch {
+    return false
+  }
+}
+
 export function remember(id: string, path: string, mark: string | undefined): FormerFolder {
   const since = new Date().toISOString()
   return { id, place: placeOf(path), ...(mark && { mark }), since }

@@ -4,7 +4,14 @@ import { basename, dirname, join, relative } from 'node:path'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { colorForName } from '../../shared/workspaces/colors.ts'
 import type { WorkspaceRecord } from '../../shared/workspaces/types.ts'
-import { type FormerFolder, folderMark, isReplaced, placeOf, remember } from './folder-memory.ts'
+import {
+  beginsDrive,
+  type FormerFolder,
+  folderMark,
+  isReplaced,
+  placeOf,
+  remember,
+} from './folder-memory.ts'
 import { isInside } from './path-boundary.ts'
 
 /**
@@ -17,6 +24,8 @@ export type ConnectedWorkspace = WorkspaceRecord & {
   path: string
   /** Of the folder that the operator meant, whatever lies at the path by now. */
   mark?: string
+  /** A drive begins there. */
+  isDrive?: boolean
 }
 
 export interface KnownFolders {
@@ -35,12 +44,21 @@ export interface Change {
   moves: FolderMove[]
 }
 
-export function isUnsure({ path, formerPath, mark }: ConnectedWorkspace): boolean {
-  return existsSync(path) && (formerPath !== undefined || isReplaced(mark, path))
+/** What is at its path is the bare place of a drive. */
+export function isDriveAway({ path, formerPath, isDrive }: ConnectedWorkspace): boolean {
+  return isDrive === true && formerPath === undefined && !beginsDrive(path)
+}
+
+const isMissing = (workspace: ConnectedWorkspace) =>
+  !existsSync(workspace.path) || isDriveAway(workspace)
+
+export function isUnsure(workspace: ConnectedWorkspace): boolean {
+  const { path, formerPath, mark } = workspace
+  return !isMissing(workspace) && (formerPath !== undefined || isReplaced(mark, path))
 }
 
 export function withState(workspace: ConnectedWorkspace): ConnectedWorkspace {
-  if (!existsSync(workspace.path)) return { ...workspace, state: 'missing' }
+  if (isMissing(workspace)) return { ...workspace, state: 'missing' }
   return isUnsure(workspace) ? { ...workspace, state: 'unsure' } : workspace
 }
 
@@ -56,12 +74,16 @@ export function connectFolder(known: KnownFolders, path: string, name: string): 
   if (returned) return addFolder(known, path, name, returned)
 
   const atPlace = known.workspaces.find((one) => one.path === path)
-  if (atPlace) return { workspace: atPlace, moves: [] }
+  if (atPlace) {
+    // The operator may mean what is there without the drive.
+    if (isDriveAway(atPlace)) delete atPlace.isDrive
+    return { workspace: atPlace, moves: [] }
+  }
   const former = known.disconnected.findLast(({ place }) => place === placeOf(path))
   if (former) return addFolder(known, path, name, former)
 
   const namesake = known.workspaces.find(
-    (one) => !existsSync(one.path) && basename(one.path) === basename(path),
+    (one) => isMissing(one) && basename(one.path) === basename(path),
   )
   if (!namesake) return addFolder(known, path, name)
   Object.assign(namesake, { formerPath: placeKnown(namesake), path, isNamed: true })
@@ -88,7 +110,7 @@ export function locateFolder(
   }
   const from = placeKnown(workspace)
   const moves = place(known, workspace, path)
-  for (const missing of known.workspaces.filter((one) => !existsSync(one.path))) {
+  for (const missing of known.workspaces.filter(isMissing)) {
     const formerPath = placeKnown(missing)
     const beside = movedAlong(formerPath, from, path)
     if (beside && isAllowed(beside) && !known.workspaces.some((one) => one.path === beside)) {

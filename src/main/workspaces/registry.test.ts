@@ -142,6 +142,20 @@ describe('connecting folders', () => {
     ])
   })
 
+  it('misses a drive whose place stays, and asks when the place itself is connected', ({
+    skip,
+  }) => {
+    skip(!keepsMarks())
+    const place = project('stick')
+    const stored = { id: 'stick', path: place, mark: '2-1', isDrive: true }
+    writeFileSync(file, JSON.stringify({ activeId: 'stick', workspaces: [stored] }))
+    expect(registry.activeWorkspace()).toMatchObject({ id: 'stick', state: 'missing' })
+    expect(registry.userWorkspaceRoots()).toEqual([])
+    registry.renameWorkspace('stick', 'Stick')
+    expect(registry.activeWorkspace()).toMatchObject({ state: 'missing' })
+    expect(registry.addWorkspace({ root: place })).toMatchObject({ id: 'stick', state: 'unsure' })
+  })
+
   it('keeps all of a folder that was restored', ({ skip }) => {
     skip(!keepsMarks())
     const folder = project('client')
