@@ -69,6 +69,7 @@ test('files that people wrote are read with care and never written over', async 
     'large.json': `{"id":"large","prompt":"${'x'.repeat(10_000_000)}"}`,
     'nameless.json': '{"name":"Without an id"}',
     'Weekly review.json': '{"name":"Without an id"}',
+    'state.json': '{"lastRun":"2026-01-01"}',
     'notes.txt': '{"id":"notes"}',
   }
   const dir = temporaryFolder(files)
@@ -95,6 +96,7 @@ test('files that people wrote are read with care and never written over', async 
     'list.json: It holds no valid JSON object.',
     'short copy.json: Its id is that of short.json.',
     'slip.json: It holds no valid JSON object.',
+    'state.json: It has neither an id nor a name.',
     'Weekly review.json: Its name may hold only a to z, 0 to 9 and hyphens.',
   ])
 

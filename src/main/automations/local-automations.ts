@@ -195,6 +195,8 @@ function readOne(dir: string, name: string): WorkspaceAutomation {
   if (lstatSync(file).isSymbolicLink()) throw new Error('It is a link, which is not followed.')
   const value = parseJson(readRegularFileSync(file, MAX_BYTES).toString('utf8'))
   if (!isRecord(value)) throw new Error('It holds no valid JSON object.')
+  // Whatever else a program keeps beside them is no automation.
+  if (!value.id && !value.name) throw new Error('It has neither an id nor a name.')
   const { agent, createdAt, updatedAt } = value
   const id = value.id ?? name
   if (!isValidId(id)) {
