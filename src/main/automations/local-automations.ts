@@ -99,17 +99,15 @@ export async function readDefinitions(dir: string): Promise<Definitions> {
   const originals = new Set(
     found.filter(({ name, automation }) => automation.id === name).map(({ name }) => name),
   )
-  const isCopy = ({ name, automation: { id } }: (typeof found)[number]) =>
-    id !== name && originals.has(id)
-  for (const { name, automation } of found.filter(isCopy)) {
-    unusable.push({ name: `${name}.json`, problem: `Its id is that of ${automation.id}.json.` })
+  const automations: WorkspaceAutomation[] = []
+  for (const { name, automation } of found) {
+    const { id } = automation
+    if (id === name || !originals.has(id)) automations.push(automation)
+    else unusable.push({ name: `${name}.json`, problem: `Its id is that of ${id}.json.` })
   }
   const { compare } = new Intl.Collator()
   return {
-    automations: found
-      .filter((file) => !isCopy(file))
-      .map(({ automation }) => automation)
-      .sort((a, b) => compare(a.name, b.name) || compare(a.id, b.id)),
+    automations: automations.sort((a, b) => compare(a.name, b.name) || compare(a.id, b.id)),
     unusable: unusable.sort((a, b) => compare(a.name, b.name)),
   }
 }

@@ -10,9 +10,14 @@ export function slugifyAutomationId(name: string): string {
   return cutId(hyphenate(name), MAX_LENGTH)
 }
 
-/** With a suffix, and still no longer than an id can be. */
-export function suffixedId(id: string, suffix: string): string {
-  return cutId(id, MAX_LENGTH - suffix.length) + suffix
+/** With a number behind it where others have the same, and still no longer than an id can be. */
+export function freeId(id: string, taken: ReadonlySet<string>): string {
+  let free = id
+  for (let number = 2; taken.has(free); number += 1) {
+    const suffix = `-${number}`
+    free = cutId(id, MAX_LENGTH - suffix.length) + suffix
+  }
+  return free
 }
 
 function cutId(id: string, length: number): string {

@@ -1,5 +1,5 @@
 import { basename, join } from 'node:path'
-import { slugifyAutomationId, suffixedId } from '../../../shared/automations/ids.ts'
+import { freeId, slugifyAutomationId } from '../../../shared/automations/ids.ts'
 import {
   type AutomationImportResult,
   IMPORT_SOURCES,
@@ -113,13 +113,6 @@ function* readFiles(root: string, paths: readonly string[]): Generator<SourceFil
     const text = isInsideReal(path, root) ? readText(path) : null
     if (text) yield { path, name: basename(path), text }
   }
-}
-
-/** Tells different jobs of one name apart. */
-function freeId(natural: string, taken: ReadonlySet<string>): string {
-  let id = natural
-  for (let number = 2; taken.has(id); number += 1) id = suffixedId(natural, `-${number}`)
-  return id
 }
 
 function definitionOf(candidate: Candidate) {

@@ -12,13 +12,7 @@ interface ComposerNote {
 function readSchedule(schedule: string, now: Date) {
   const times = classifySchedule(schedule)
   const next = nextFireMs(times, now)
-  const { cron, kind, everyMinutes } = times
-  return {
-    kind,
-    cron,
-    everyMinutes,
-    next: next && formatFireDateTime(next),
-  }
+  return { ...times, next: next && formatFireDateTime(next) }
 }
 
 /** What is being written has never run, so there is no time to name. */

@@ -1,4 +1,4 @@
-import { slugifyAutomationId, suffixedId } from '../../../shared/automations/ids.ts'
+import { freeId, slugifyAutomationId } from '../../../shared/automations/ids.ts'
 import type { WorkspaceAutomation } from '../../../shared/automations/types.ts'
 import { nameKey } from '../../../shared/hyphenate.ts'
 
@@ -14,12 +14,7 @@ export function newDraftId(name: string, drafts: readonly KnownDraft[]): string 
   const holder = drafts.find(({ id }) => id === natural)
   if (isPlain(key) && isPlain(holder?.name ?? '')) return natural
   const namesake = drafts.find((draft) => nameKey(draft.name) === key)
-  if (namesake) return namesake.id
-  let id = natural
-  for (let number = 2; drafts.some((draft) => draft.id === id); number += 1) {
-    id = suffixedId(natural, `-${number}`)
-  }
-  return id
+  return namesake?.id ?? freeId(natural, new Set(drafts.map(({ id }) => id)))
 }
 
 function isPlain(name: string): boolean {
