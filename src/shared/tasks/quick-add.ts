@@ -50,8 +50,10 @@ export const QUICK_ADD_MONTHS = [
 /** A token stands between blanks; only a project and an owner may end before a comma. */
 const PRIORITY = /(?<!\S)(?:!high|!medium|!med|!low|[pP][123])(?!\S)/g
 const WORD = String.raw`\p{L}\p{M}\p{N}\p{Join_Control}_.\-`
-const PROJECT = new RegExp(`(?<!\\S)#([${WORD}/]+)`, 'gu')
-const OWNER = new RegExp(`(?<!\\S)@([${WORD}]+)`, 'gu')
+/** As in "l'atelier", "col·legi" and Hebrew abbreviations, but not in what is Truvo's. */
+const WITHIN_WORD = String.raw`['’"״׳·・](?=\p{L})(?!s(?!\p{L}))`
+const PROJECT = new RegExp(`(?<!\\S)#([${WORD}/](?:[${WORD}/]|${WITHIN_WORD})*)`, 'gu')
+const OWNER = new RegExp(`(?<!\\S)@([${WORD}](?:[${WORD}]|${WITHIN_WORD})*)`, 'gu')
 const DUE_WORD = new RegExp(
   `(?<!\\S)(?:today|tod|tomorrow|tmrw|tmr|\\+\\d{1,2}d|${[...WEEKDAY_NUMBERS.keys()].join('|')})(?!\\S)`,
   'gi',
