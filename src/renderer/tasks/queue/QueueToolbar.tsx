@@ -31,6 +31,7 @@ interface QueueToolbarProps {
 export function QueueToolbar(props: QueueToolbarProps) {
   const { boardMode, filters, onLayout, onFilter, onApplyView, announce, onLeaveSearch } = props
   function onSearchKey(event: KeyboardEvent): void {
+    if (event.nativeEvent.isComposing) return
     if (event.key !== 'Enter' && event.key !== 'ArrowDown') return
     event.preventDefault()
     onLeaveSearch()
