@@ -128,12 +128,13 @@ function otherAlerts(
   ]
 }
 
-/** The first of those that say the same. */
+/** The first of each title; one that has become a task gives way to the next. */
 function uniqueAlerts(alerts: readonly TeamAlert[]): TeamAlert[] {
   const unique = new Map<string, TeamAlert>()
   for (const alert of alerts) {
     const key = JSON.stringify([alert.source, alert.title])
-    if (!unique.has(key)) unique.set(key, alert)
+    const known = unique.get(key)
+    if (!known || (known.isConverted && !alert.isConverted)) unique.set(key, alert)
   }
   return [...unique.values()]
 }

@@ -97,6 +97,23 @@ it('tells every alert, the worst first, and each once', () => {
   ])
 })
 
+it('shows the next problem of a job once a task was made of the first', () => {
+  const issues = ['Last run exited 2.', 'No related log found.'].map((message) => ({
+    automation: 'Sync',
+    severity: 'critical',
+    message,
+  })) as TeamSources['issues']
+  const shown = (...rows: ReturnType<typeof task>[]) =>
+    state({ issues, tasks: { rows, backend: 'supabase', error: null } }).alerts.map(
+      ({ body }) => body,
+    )
+  const made = { title: 'Triage: Sync', source: 'suggestion', tags: ['team-alert', 'critical'] }
+  expect(shown()).toEqual(['Last run exited 2.'])
+  expect(shown(task('t', { ...made, notes: 'Last run exited 2.' }))).toEqual([
+    'No related log found.',
+  ])
+})
+
 it('reads what it can of a damaged Core, and says when there is none', () => {
   const post = { agent: 'lumo', title: ['x'], body: 'b'.repeat(1_000_000) }
   const core = temporaryFolder({
