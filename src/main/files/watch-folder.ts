@@ -1,5 +1,6 @@
-import { lstatSync, watch } from 'node:fs'
+import { existsSync, lstatSync, watch } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import watcher from '@parcel/watcher'
 import { errorMessage } from '../../shared/values.ts'
 import { readFolder, safeStat } from '../application/files.ts'
@@ -46,19 +47,28 @@ export const watchFolder: WatchFolder = (root, onChanges, onGone) => {
   }, IDENTITY_CHECK_MS)
   identityCheck.unref()
 
-  /** Tells of `unseen` once it is watched: files may have changed while nothing watched them. */
-  async function start(unseen = root): Promise<Unsubscribe> {
-    const started: Unsubscribe = await watcher
-      .subscribe(root, (error, events) => isOpen && receive(error, events), {
-        ignore: IGNORED,
-        backend: SYSTEM_WATCHERS[process.platform],
-      })
-      .then(
-        (tree) => () => tree.unsubscribe().catch(() => {}),
-        (error) => watchThisFolderAlone(root, error, onChanges),
-      )
-    if (isOpen) onChanges([{ type: 'rename', path: unseen }])
+  /** Tells of the whole folder once it is watched: any file may have changed while nothing was. */
+  async function start(): Promise<Unsubscribe> {
+    const started = await subscribe()
+    if (isOpen) onChanges([{ type: 'rename', path: root }])
     return started
+  }
+
+  async function subscribe(): Promise<Unsubscribe> {
+    try {
+      const tree = await watcher.subscribe(
+        root,
+        (error, events) => isOpen && receive(error, events),
+        { ignore: IGNORED, backend: SYSTEM_WATCHERS[process.platform] },
+      )
+      return () => tree.unsubscribe().catch(() => {})
+    } catch (error) {
+      // The watcher gives up when any folder goes while it reads the tree, as in a build.
+      const isUnsettled = isOpen && existsSync(root) && /no such file/i.test(errorMessage(error))
+      if (!isUnsettled) return watchThisFolderAlone(root, error, onChanges)
+      await wait(REREAD_DELAY_MS)
+      return subscribe()
+    }
   }
 
   function receive(error: Error | null, events: watcher.Event[]): void {
@@ -86,19 +96,19 @@ export const watchFolder: WatchFolder = (root, onChanges, onGone) => {
       if (reread || !isOpen) return
       if (type === 'create' && holdsFolders(path)) {
         // Trees that take long to read are read less often.
-        reread = setTimeout(() => void restart(path), Math.max(REREAD_DELAY_MS, rereadCost * 10))
+        reread = setTimeout(() => void restart(), Math.max(REREAD_DELAY_MS, rereadCost * 10))
         reread.unref()
       }
       await breathe()
     }
   }
 
-  async function restart(changed: string): Promise<void> {
+  async function restart(): Promise<void> {
     const startedAt = performance.now()
     const former = await subscription
     if (!isOpen) return
     // While the former one lives, a new one would be given its incomplete picture.
-    subscription = Promise.resolve(former()).then(() => start(changed))
+    subscription = Promise.resolve(former()).then(start)
     await subscription
     rereadCost = performance.now() - startedAt
     reread = null

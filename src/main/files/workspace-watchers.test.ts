@@ -1,6 +1,7 @@
 import { chmodSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
+import watcher from '@parcel/watcher'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { HostWindow, Page, WindowEvent } from '../../host/api.ts'
 import type { WorkspaceFilesChanged } from '../../shared/files/types.ts'
@@ -174,6 +175,23 @@ test('real changes are seen, also in folders made in one go, until the folder go
   watch.stop()
   rmSync(`${root}-moved`, { recursive: true })
 })
+
+test('a folder that went while the tree was read keeps none of it unwatched', async () => {
+  const root = temporaryFolder({ 'src/a': '' })
+  const gone = new Error("inotify_add_watch on '/build' failed: No such file or directory")
+  const subscribe = vi.spyOn(watcher, 'subscribe').mockRejectedValueOnce(gone)
+  onTestFinished(() => subscribe.mockRestore())
+  const seen: string[] = []
+  const watch = watchFolder(
+    root,
+    (changes) => seen.push(...changes.map(({ path }) => path)),
+    vi.fn(),
+  )
+  onTestFinished(() => watch.stop())
+  await vi.waitFor(() => expect(seen).toEqual([root]), { timeout: 8000 })
+  writeFiles(root, { 'src/a': 'new' })
+  await vi.waitFor(() => expect(seen).toContain(join(root, 'src/a')), { timeout: 8000 })
+}, 20_000)
 
 test('of files changed at once the one written last is named', async () => {
   const root = temporaryFolder({ a: '', b: '', c: '' })
