@@ -1,6 +1,5 @@
-import { isTextKey, meantKey, type PrintedKey } from './meant-key.ts'
-
-type KeyPress = PrintedKey & Record<'ctrlKey' | 'metaKey' | 'altKey', boolean>
+import { isCommand, type KeyPress } from './hotkeys.ts'
+import { meantKey } from './meant-key.ts'
 
 /**
  * Letters and digits that do something with Control or Command though nothing here takes them: those
@@ -20,8 +19,6 @@ const COMMANDS: readonly string[] = ['Tab', 'PageUp', 'PageDown', 'F4']
  */
 const isMacMenuKey = (key: string, { metaKey, altKey, ctrlKey }: KeyPress): boolean =>
   metaKey && (altKey ? 'hi' : ctrlKey ? 'f' : 'hmq').includes(key)
-
-const isCommand = (press: KeyPress) => (press.metaKey || press.ctrlKey) && !isTextKey(press)
 
 export const reloadsPage = (press: KeyPress): boolean =>
   meantKey(press) === 'F5' || (isCommand(press) && !press.altKey && meantKey(press) === 'r')

@@ -51,32 +51,16 @@ const RULES: readonly Rule[] = [
   { keys: ['d'], action: 'terminal', shiftAction: 'terminal-bottom' },
   { keys: ['w'], action: 'close-tab' },
   { keys: ['b'], when: (press) => !press.altKey, action: 'toggle-workbench' },
-  {
-    keys: ['=', '+'],
-    when: (press) => press.metaKey && press.ctrlKey,
-    action: 'equalize-splits',
-  },
-  {
-    keys: ['k'],
-    action: 'command-palette',
-    shiftAction: 'screen-actions',
-  },
-  {
-    keys: ['n'],
-    when: (press) => press.shiftKey && !press.altKey,
-    action: 'take-note',
-  },
+  { keys: ['=', '+'], when: (press) => press.metaKey && press.ctrlKey, action: 'equalize-splits' },
+  { keys: ['k'], action: 'command-palette', shiftAction: 'screen-actions' },
+  { keys: ['n'], when: (press) => press.shiftKey && !press.altKey, action: 'take-note' },
   { keys: ['j'], action: 'toggle-terminal-panel' },
   { keys: ['Enter'], action: 'toggle-focus' },
-  {
-    keys: ['['],
-    action: 'previous-terminal',
-    shiftAction: 'previous-tab',
-  },
+  { keys: ['['], action: 'previous-terminal', shiftAction: 'previous-tab' },
   { keys: [']'], action: 'next-terminal', shiftAction: 'next-tab' },
 ]
 
-const isCommand = (press: KeyPress) => (press.metaKey || press.ctrlKey) && !isTextKey(press)
+export const isCommand = (press: KeyPress) => (press.metaKey || press.ctrlKey) && !isTextKey(press)
 
 /** The action of a key press, or null when the press belongs to the page. */
 export function hotkeyAction(press: KeyPress): HotkeyAction | null {
