@@ -1,9 +1,9 @@
-import { accessSync, constants, existsSync, statSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { posix, win32 } from 'node:path'
 import type { ChatBackend } from '../../shared/conversations/limits.ts'
 import { shellQuote } from '../../shared/terminals/typed-text.ts'
-import { execFile } from '../application/processes.ts'
+import { execFile, isProgram } from '../application/processes.ts'
 import { loginPath, type ShellPath, terminalPath } from './shell-path.ts'
 
 type AgentProgram = ChatBackend | 'agy'
@@ -77,14 +77,7 @@ function findIn(folders: readonly string[], program: string): string | undefined
   return folders
     .filter(posix.isAbsolute)
     .map((folder) => posix.join(folder, program))
-    .find((path) => {
-      try {
-        accessSync(path, constants.X_OK)
-        return statSync(path).isFile()
-      } catch {
-        return false
-      }
-    })
+    .find(isProgram)
 }
 
 /** Programs are started without a shell, which on Windows leaves out script shims. */

@@ -30,3 +30,11 @@ export function readProcessStatus(pid: number): ProcessStatus | null {
     return null
   }
 }
+
+export function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}

@@ -1,4 +1,5 @@
 import { type ChildProcess, type ExecFileOptions, execFile as runFile } from 'node:child_process'
+import { accessSync, constants, statSync } from 'node:fs'
 import { delimiter, isAbsolute } from 'node:path'
 import { firstExisting } from './files.ts'
 import { createQueue } from './queue.ts'
@@ -66,6 +67,16 @@ export const NODE_BIN = process.execPath
 
 export function runAsNodeEnv(extra: NodeJS.ProcessEnv = {}): NodeJS.ProcessEnv {
   return { ...process.env, ...extra }
+}
+
+/** Whether a file can be started. */
+export function isProgram(file: string): boolean {
+  try {
+    accessSync(file, constants.X_OK)
+    return statSync(file).isFile()
+  } catch {
+    return false
+  }
 }
 
 export interface RunSpec {

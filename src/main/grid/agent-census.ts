@@ -1,7 +1,8 @@
-import { readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { AgentCensus } from '../../shared/grid/types.ts'
+import { readFolder } from '../application/files.ts'
+import { isRunning } from '../application/process-status.ts'
 import type { AgentRuns } from './agent-runs.ts'
 import { claimTranscripts, type LiveSession } from './claim-transcripts.ts'
 import { findJsonlFiles, readWhenChanged } from './transcript-lines.ts'
@@ -33,17 +34,6 @@ export function createAgentCensus(home = homedir(), socketFolder = SOCK_DIR) {
 
 /** A socket is named after the process that listens on it. */
 function countLiveSockets(folder: string): number {
-  try {
-    return readdirSync(folder).filter((name) => isLive(Number(name.replace(/\.sock$/, '')))).length
-  } catch {
-    return 0
-  }
-}
-
-function isLive(processId: number): boolean {
-  try {
-    return processId > 0 && process.kill(processId, 0)
-  } catch {
-    return false
-  }
+  const pids = readFolder(folder).map(({ name }) => Number(name.replace(/\.sock$/, '')))
+  return pids.filter((pid) => pid > 0 && isRunning(pid)).length
 }

@@ -2,7 +2,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { text } from '../../shared/values.ts'
 import { readFolder, readJsonRecord, writeJson } from '../application/files.ts'
-import { readProcessStatus } from '../application/process-status.ts'
+import { isRunning, readProcessStatus } from '../application/process-status.ts'
 
 /** The process that each of the app's terminals began with, and the terminal's id. */
 export type TerminalProcesses = ReadonlyMap<number, string>
@@ -80,20 +80,16 @@ function runningAgents(folder: string): Map<string, number> {
     const agent = name.endsWith('.json') && readJsonRecord(join(folder, name))
     if (!agent || agent.entrypoint === 'sdk-cli') continue
     const pid = Number(agent.pid)
-    if (isRunning(pid, text(agent.procStart))) running.set(text(agent.sessionId), pid)
+    if (isSameProcess(pid, text(agent.procStart))) running.set(text(agent.sessionId), pid)
   }
   return running
 }
 
 /** A killed agent leaves its record, and its number may be another's by now. */
-function isRunning(pid: number, startedAt: string): boolean {
+function isSameProcess(pid: number, startedAt: string): boolean {
   const status = readProcessStatus(pid)
   if (status) return !startedAt || status.startedAt === startedAt
-  try {
-    return pid > 0 && process.kill(pid, 0)
-  } catch {
-    return false
-  }
+  return pid > 0 && isRunning(pid)
 }
 
 function terminalOf(pid: number, terminals: TerminalProcesses): string | null {

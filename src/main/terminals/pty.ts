@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto'
-import { accessSync, closeSync, constants, openSync, statSync, writeSync } from 'node:fs'
+import { closeSync, constants, openSync, statSync, writeSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { ReadStream } from 'node:tty'
 import { type IPty, spawn } from 'node-pty'
+import { isProgram } from '../application/processes.ts'
 import { createPtyInput } from './pty-input.ts'
 
 export interface PtyOptions {
@@ -42,16 +43,7 @@ function assertRunnable(program: string, path = ''): void {
   const candidates = program.includes('/')
     ? [program]
     : path.split(delimiter).map((folder) => join(folder || '.', program))
-  if (!candidates.some(isRunnable)) throw new Error(`Program not found: ${program}`)
-}
-
-function isRunnable(file: string): boolean {
-  try {
-    accessSync(file, constants.X_OK)
-    return statSync(file).isFile()
-  } catch {
-    return false
-  }
+  if (!candidates.some(isProgram)) throw new Error(`Program not found: ${program}`)
 }
 
 function assertFolder(folder: string): void {

@@ -4,6 +4,7 @@ import type { TerminalKillResult } from '../../shared/terminals/types.ts'
 import { text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
 import { systemClock } from '../application/clock.ts'
+import { isRunning } from '../application/process-status.ts'
 import { sendTo } from '../application/windows.ts'
 import { createTerminalDelivery } from './delivery.ts'
 import { hangUp } from './hang-up.ts'
@@ -55,14 +56,6 @@ export function newSessionId(): string {
 function clampSize(value: unknown, side: 'cols' | 'rows'): number {
   const wanted = Math.floor(Number(text(value))) || START_SIZE[side]
   return Math.min(MOST_CELLS, Math.max(LEAST_SIZE[side], wanted))
-}
-
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0)
-  } catch {
-    return false
-  }
 }
 
 /** The registry of live terminal sessions, whichever lane started them. */
