@@ -37,6 +37,19 @@ test('an owner is explained', () => {
   )
 })
 
+test.each([
+  ['the newest', { tMs: 9, rc: 0 }, { tMs: 5, rc: 0 }, 9],
+  ['a failure', { tMs: 9, rc: 0 }, { tMs: 5, rc: 1 }, 5],
+  ['the only one', { tMs: 9, rc: 0 }, null, 9],
+])('of the runs at a job’s times, %s is told', (_which, morning, evening, told) => {
+  const items = [morning, evening].map((run) => ({
+    ...ITEM,
+    lastRun: run && { ...FAILED, ...run },
+  }))
+  const found = [items, items.toReversed()].map((each) => buildCoreAutomationRows(each)[0]?.lastRun)
+  expect(found).toMatchObject([{ tMs: told }, { tMs: told }])
+})
+
 test('times of one job are one row, other jobs never share an element', () => {
   const rows = buildCoreAutomationRows([
     ITEM,
