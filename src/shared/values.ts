@@ -47,22 +47,26 @@ const DEEPEST = 500
 
 /**
  * For lines of journals, which go on to pages. One that is nested too deep to be written again would
- * keep all others from them, so it counts as broken.
+ * keep all others from them, and take seconds to read, so it counts as broken.
  */
 export function parseLine(line: string): unknown {
-  const value: unknown = JSON.parse(line)
   // Each level takes two brackets at least.
-  if (line.length > 2 * DEEPEST && isTooDeep(value)) throw new Error('The JSON is nested too deep')
-  return value
+  if (line.length > 2 * DEEPEST && isTooDeep(line)) throw new Error('The JSON is nested too deep')
+  return JSON.parse(line)
 }
 
-function isTooDeep(value: unknown): boolean {
-  let layer = [value]
-  for (let depth = 0; depth < DEEPEST; depth += 1) {
-    layer = layer.flatMap((item) => (item && typeof item === 'object' ? Object.values(item) : []))
-    if (layer.length === 0) return false
+function isTooDeep(json: string): boolean {
+  let depth = 0
+  let isInText = false
+  for (let index = 0; index < json.length; index += 1) {
+    const sign = json[index]
+    if (sign === '"') isInText = !isInText
+    else if (isInText) index += sign === '\\' ? 1 : 0
+    else if (sign === '[' || sign === '{') depth += 1
+    else if (sign === ']' || sign === '}') depth -= 1
+    if (depth > DEEPEST) return true
   }
-  return true
+  return false
 }
 
 /** Null for anything but a line that holds a JSON record. */

@@ -17,6 +17,16 @@ test('the newest rows come first, and a bad line is masked and cut', () => {
   expect(safeReadJsonlTail(join(folder, 'missing'))).toEqual([])
 })
 
+test('a row counts as bad for its levels, not for the brackets in its texts', () => {
+  const row = { text: `"\\${'['.repeat(2000)}`, rows: Array.from({ length: 2000 }, () => [{}]) }
+  const deep = `${'['.repeat(2000)}${']'.repeat(2000)}`
+  const folder = temporaryFolder({ log: `${deep}\n \n\n  ${JSON.stringify(row)}` })
+  expect(safeReadJsonlTail(join(folder, 'log'))).toEqual([
+    row,
+    { invalid: true, line: '['.repeat(200) },
+  ])
+})
+
 test.each([0, 1, 2, 3])('a long file is read back whole, shifted by %i bytes', (shift) => {
   // Every chunk border then falls into another byte of a four-byte character in some run.
   const rows = Array.from({ length: 60 }, (_, n) => ({ n, text: '🜁'.repeat(n === 30 ? 4e4 : 900) }))

@@ -57,7 +57,8 @@ export function readLastLines(file: string, limit: number): string[] {
         const lines = bytes
           .subarray(firstWhole)
           .toString('utf8')
-          .split('\n')
+          // A file from elsewhere may hold millions of blank lines: each run of them parts two others.
+          .split(/\n(?:\s*\n)?/)
           .map((line) => line.replace(/\r$/, ''))
           .filter((line) => line.trim() !== '')
         if (start === 0 || lines.length >= limit || length >= MAX_READ_BYTES) {

@@ -193,6 +193,9 @@ function oneLine(value: unknown): string | null {
   )
 }
 
+/** Of each folder. One from elsewhere may hold any number, and each takes a while. */
+const MOST_LOOKED_AT = 500
+
 /** Those that stand in the way of something the app keeps in the layer, relative to the root. */
 function findLinks(layer: LayerFolder): string[] {
   const below = (folder: string, isWanted: (entry: Dirent) => boolean) =>
@@ -200,6 +203,7 @@ function findLinks(layer: LayerFolder): string[] {
       ? []
       : readFolder(join(layer.path, folder))
           .filter(isWanted)
+          .slice(0, MOST_LOOKED_AT)
           .map(({ name }) => `${folder}/${name}`)
   const isLink = (entry: Dirent) => entry.isSymbolicLink()
   const places = [
@@ -221,5 +225,6 @@ function findLinks(layer: LayerFolder): string[] {
 function countRows(layer: LayerFolder, key: string): number {
   const file = join(layer.path, key)
   const text = isInPlace(layer.root, file) ? readText(file) : null
-  return text?.split('\n').filter((line) => line.trim() !== '').length ?? 0
+  // Split at each line feed, a file of nothing else would hold this process up.
+  return text?.split(/\n\s*/).filter((line) => line.trim() !== '').length ?? 0
 }
