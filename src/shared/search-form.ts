@@ -3,5 +3,6 @@
  * letter, as keyboards write it, or stands apart, as macOS keeps it in the names of files.
  */
 export function searchForm(text: string): string {
-  return text.normalize().toLowerCase()
+  // The Turkish capital of "i" would keep its dot apart.
+  return text.normalize().toLowerCase().replaceAll('i\u0307', 'i')
 }

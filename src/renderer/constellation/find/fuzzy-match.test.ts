@@ -10,6 +10,7 @@ test.each([
   ['pfp', 'Penfra Finance penfra', 120 - 13],
   ['branch', 'docs/branch', 355],
   ['übersicht', 'U\u0308bersicht', 1000],
+  ['istanbul', 'İstanbul', 1000],
   ['cal', 'Ilvo Assistant ilvo', Number.NEGATIVE_INFINITY],
 ])('%j in %j scores %d', (query, text, score) => expect(fuzzyMatchScore(query, text)).toBe(score))
 
