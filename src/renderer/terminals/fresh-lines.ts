@@ -1,3 +1,5 @@
+import { without } from '../../shared/without.ts'
+
 const SAYS_SOMETHING = /[\p{L}\p{N}]/u
 /** Frames that programs draw around their text. Each run is tried once: a screen may hold nothing else. */
 const FRAME = /^[\s│┃|]+|(?<![\s│┃|])[\s│┃|]+$/g
@@ -30,14 +32,4 @@ export function createLineReader() {
 /** The first as often as the second has them. */
 function common(lines: readonly string[], others: readonly string[]): string[] {
   return without(lines, without(lines, others))
-}
-
-/** Less each of the others once. */
-function without(lines: readonly string[], others: readonly string[]): string[] {
-  const left = [...others]
-  return lines.filter((line) => {
-    const index = left.indexOf(line)
-    if (index >= 0) left.splice(index, 1)
-    return index < 0
-  })
 }

@@ -1,6 +1,7 @@
 import type { CredentialSourceReport } from '../../../shared/operations/types.ts'
 import type { SecurityPosture } from '../../../shared/security/types.ts'
 import { isRecord, record, text, textList } from '../../../shared/values.ts'
+import { without } from '../../../shared/without.ts'
 import type { SecurityPanelId } from './panels.ts'
 import { type PhiState, phiStateOf, provenanceLabel } from './provenance.ts'
 import { riskRows } from './risks.ts'
@@ -148,16 +149,6 @@ function reviewWord({ lastReviewed }: PostureFingerprint): string {
 function auditWord({ auditRowsWindowed: rows }: PostureFingerprint): string {
   if (rows === null) return 'unknown'
   return rows >= AUDIT_WINDOW ? `${AUDIT_WINDOW}+` : String(rows)
-}
-
-/** Takes away one for one: several risks may share a label. */
-function without(labels: readonly string[], others: readonly string[]): string[] {
-  const left = [...others]
-  return labels.filter((label) => {
-    const index = left.indexOf(label)
-    if (index >= 0) left.splice(index, 1)
-    return index < 0
-  })
 }
 
 const countPresentCredentials = (credentials: readonly CredentialMark[]) =>
