@@ -153,6 +153,16 @@ export function writeFileIfMissing(file: string, content: string | Uint8Array): 
   }
 }
 
+/** False when it stays. */
+export function tryRemove(file: string): boolean {
+  try {
+    rmSync(file)
+    return true
+  } catch {
+    return false
+  }
+}
+
 /** What only the operator may read. */
 export const PRIVATE = 0o600
 

@@ -4,7 +4,7 @@ import { rm } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path'
 import type { DropItemResult, ItemMoved } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
-import { isFolder } from '../application/files.ts'
+import { isFolder, tryRemove } from '../application/files.ts'
 import type { ApprovedRoot } from '../application/startup.ts'
 import { insideFolder } from '../workspaces/opened-paths.ts'
 import {
@@ -196,19 +196,10 @@ function moveLink(link: string, target: string, text: string): Arrival {
   symlinkSync(text, stage)
   try {
     const former = place(stage, target)
-    return { former, isTaken: isRemoved(link) }
+    return { former, isTaken: tryRemove(link) }
   } catch (error) {
     rmSync(stage, { force: true })
     throw error
-  }
-}
-
-function isRemoved(link: string): boolean {
-  try {
-    rmSync(link)
-    return true
-  } catch {
-    return false
   }
 }
 

@@ -1,5 +1,6 @@
-import { lstatSync, mkdirSync, readdirSync, realpathSync, rmSync, symlinkSync } from 'node:fs'
+import { lstatSync, mkdirSync, readdirSync, realpathSync, symlinkSync } from 'node:fs'
 import { join, relative } from 'node:path'
+import { tryRemove } from '../application/files.ts'
 import type { InstalledSkill } from './installed-skills.ts'
 import type { LayerFolder } from './layer-folder.ts'
 import { isInside, isInsideReal, realPathForGuard } from './path-boundary.ts'
@@ -22,7 +23,7 @@ export function ensureSkillLinks(layer: LayerFolder, skills: readonly InstalledS
       if (target && !isInside(target, layerPath)) continue
       const skill = wanted.get(entry.name)
       if (target && skill && target === realPathForGuard(skill.dir)) continue
-      if (removeLink(join(folder, entry.name))) changes.push(`unlinked ${entry.name}`)
+      if (tryRemove(join(folder, entry.name))) changes.push(`unlinked ${entry.name}`)
     }
   } catch {
     return changes
@@ -56,14 +57,5 @@ function linkTarget(link: string): string | null {
     return realpathSync.native(link)
   } catch {
     return null
-  }
-}
-
-function removeLink(link: string): boolean {
-  try {
-    rmSync(link)
-    return true
-  } catch {
-    return false
   }
 }
