@@ -27,9 +27,11 @@ export function classifySchedule(text: string | null | undefined): CronSchedule 
 
   const daily = /(\d{1,2}):(\d{2})\s+(?:daily|every\s*day)/i.exec(plain)
   if (daily) return atTime(daily, '*')
-  const weekly = /(\d{1,2}):(\d{2})\s+([a-z]+)/i.exec(plain)
-  const weekday = WEEKDAY_NUMBERS.get(weekly?.[3]?.toLowerCase() ?? '')
-  if (weekly && weekday !== undefined) return atTime(weekly, String(weekday))
+  const weekly = /(\d{1,2}):(\d{2})\s+([a-z]+(?:\s?[-–,]\s?[a-z]+)*)/i.exec(plain)
+  const named = weekly?.[3]?.replaceAll('–', '-').replace(/\s/g, '') ?? ''
+  // Whatever else is said behind the days has no number.
+  const days = /^\d(?:[-,]\d)*/.exec(numberWeekdays(named))?.[0]
+  if (weekly && days) return atTime(weekly, days)
   const interval = /every\s+(\d+)\s*min/i.exec(plain)
   if (interval) return atInterval(Number(interval[1]))
   return { cron: null, kind: 'other' }
