@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { indentLess, indentMore, insertNewlineAndIndent, undo } from '@codemirror/commands'
-import { EditorView } from '@codemirror/view'
+import { EditorView, runScopeHandlers } from '@codemirror/view'
 import { expect, test, vi } from 'vitest'
 import { createCodeEditor } from './code-editor.ts'
 
@@ -31,6 +31,8 @@ async function edit(
 }
 
 const enter = insertNewlineAndIndent
+const tab = (view: EditorView) =>
+  runScopeHandlers(view, new KeyboardEvent('keydown', { key: 'Tab' }), 'editor')
 
 test.each([
   ['a.js', 'if (a) {\n\tb()\n}\nif (c) {', [enter, 'd()'], '\n\td()'],
@@ -40,6 +42,8 @@ test.each([
   ['a.csv', '\uFEFFname;sum', [enter, 'Tee;4'], '\nTee;4'],
   ['a.csv', '\uFEFFname;sum\r\nBrot;3', [enter, 'Tee;4'], '\r\nTee;4'],
   ['a.csv', '\uFEFFname;sum', [enter, undo], ''],
+  ['a.txt', 'name\tsum', [enter, tab, '4', tab, '5'], '\n\t4\t5'],
+  ['a.js', 'if (a) {\n    b()\n}\nc()', [tab], null],
 ])('%s of %j grows in its own way', async (name, content, steps, added) => {
   const expected = added === null ? content.replace('\nc()', '\n    c()') : content + added
   expect(await edit(name, content, ...steps)).toBe(expected)

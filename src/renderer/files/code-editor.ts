@@ -9,12 +9,14 @@ import {
   history,
   historyKeymap,
   indentWithTab,
+  insertTab,
   isolateHistory,
 } from '@codemirror/commands'
 import {
   bracketMatching,
   indentOnInput,
   LanguageDescription,
+  language as languageOf,
   syntaxHighlighting,
 } from '@codemirror/language'
 import { languages } from '@codemirror/language-data'
@@ -27,6 +29,7 @@ import {
   Transaction,
 } from '@codemirror/state'
 import {
+  type Command,
   drawSelection,
   dropCursor,
   EditorView,
@@ -52,6 +55,14 @@ const BYTE_ORDER_MARK = '\uFEFF'
 /** Marks what came from outside: it is no edit of the operator's. */
 const fromOutside = Annotation.define<boolean>()
 
+/** Behind the words of a plain text, which may be a table, Tab goes where the cursor is. */
+const typeTab: Command = (view) => {
+  const { state } = view
+  const { head } = state.selection.main
+  const before = state.sliceDoc(state.doc.lineAt(head).from, head)
+  return !state.facet(languageOf) && before.trim() !== '' && insertTab(view)
+}
+
 const EDITABLE: Extension = [
   highlightActiveLine(),
   highlightActiveLineGutter(),
@@ -63,6 +74,7 @@ const EDITABLE: Extension = [
     ...completionKeymap,
     ...defaultKeymap,
     ...historyKeymap,
+    { key: 'Tab', run: typeTab },
     indentWithTab,
   ]),
 ]

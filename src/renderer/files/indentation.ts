@@ -43,7 +43,9 @@ export function indentationOf(text: string): Indentation {
   const votesFor = (width: number) => votes.get(width) ?? 0
   const width = WIDTHS.reduce((best, next) => (votesFor(next) > votesFor(best) ? next : best))
   const spaces = ' '.repeat(width)
-  return { most: tabbed > spaced ? '\t' : spaces, spaces }
+  // The first cell of a table's next line may be empty.
+  const isTable = spaced === 0 && code.includes('\t')
+  return { most: tabbed > spaced || isTable ? '\t' : spaces, spaces }
 }
 
 /**
