@@ -4,7 +4,7 @@ const EARLY_MS = 4
 
 type Pause = 'hidden' | 'asked' | 'stopped'
 
-export interface FrameLoop {
+interface FrameLoop {
   /** The loop stands still while it is paused for any reason. */
   setPaused(reason: Pause, isPaused: boolean): void
   /** Shows a change in one frame where the page has paused the graph but the operator sees it. */

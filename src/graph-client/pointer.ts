@@ -2,7 +2,7 @@ import type { Point } from './camera.ts'
 import type { GraphNode } from './scene.ts'
 
 /** What the mouse can do to the graph. Points are relative to the canvas. */
-export interface PointerTarget {
+interface PointerTarget {
   nodeAt(point: Point): GraphNode | undefined
   /** A press or a turn of the wheel ends every motion of the camera. */
   interrupt(): void

@@ -19,7 +19,7 @@ const MAX_WAITING = 512 * 1024 * 1024
 const MAX_BACKLOG = 768 * 1024 * 1024
 const MAX_REASON = 10_000
 
-export interface BridgeEvents {
+interface BridgeEvents {
   /** Asked for each new document: a blob's, say, has the shell's origin without being the shell. */
   isListening(): boolean
   request(channel: string, args: unknown[]): Promise<unknown>

@@ -7,7 +7,7 @@ import type { Readable, Writable } from 'node:stream'
 import { connectDevTools, type DevTools } from './devtools.ts'
 import { recallPlace } from './window-place.ts'
 
-export interface ChromiumOptions {
+interface ChromiumOptions {
   program: string
   profile: string
   appId: string

@@ -34,7 +34,7 @@ const HOW_TO_INSTALL: Partial<Record<NodeJS.Platform, string>> = {
   win32: 'Install it with "winget install Google.Chrome".',
 }
 
-export interface SearchPlace {
+interface SearchPlace {
   platform: NodeJS.Platform
   environment: NodeJS.ProcessEnv
   home: string

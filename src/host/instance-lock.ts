@@ -8,7 +8,7 @@ const ANSWER_WITHIN_MS = 4_000
 const END_WITHIN_MS = 15_000
 const MAX_ARGUMENTS = 1_000_000
 
-export interface LockOptions {
+interface LockOptions {
   folder: string
   appName: string
   /** Grows from build to build. */

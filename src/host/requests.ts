@@ -5,7 +5,7 @@ import type { HostOptions, SchemeResponse } from './api.ts'
 import type { Session } from './devtools.ts'
 import { privateUrl, type Shell, schemeOrigin } from './shell-urls.ts'
 
-export type AnswerOptions = Pick<
+type AnswerOptions = Pick<
   HostOptions,
   'rendererFolder' | 'contentSecurityPolicy' | 'deniedPermissions' | 'schemes'
 >

@@ -1,7 +1,7 @@
 import type { HostWindow, Page, WindowEvent } from './api.ts'
 import type { Session } from './devtools.ts'
 
-export interface WindowDeps {
+interface WindowDeps {
   kind: HostWindow['kind']
   browser: Session
   session: Session

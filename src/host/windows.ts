@@ -14,7 +14,7 @@ import { BINDING_NAME } from './wire.ts'
 /** After a crash the page is loaded again, unless it had only just been. */
 const CRASH_LOOP_MS = 30_000
 
-export interface WindowsOptions extends HostOptions {
+interface WindowsOptions extends HostOptions {
   shell: Shell
   devTools: DevTools
   isHeadless: boolean

@@ -38,7 +38,7 @@ function addSpokes(
 }
 
 /** A glyph that only turns: it looks the same again after `1 / symmetry` of a turn. */
-export interface TurningGlyph {
+interface TurningGlyph {
   draw(context: Context, centre: Point, r: number, ink: Ink, angle: number): void
   /** Radians a second. */
   speed: number

@@ -10,7 +10,7 @@ const DIALOG_ORIGIN = 'https://dialog.localhost'
 
 export type DialogStep<Answer> = { title: string; body: string } | { answer: Answer }
 
-export interface DialogTarget extends Target {
+interface DialogTarget extends Target {
   browser: Session
   isHeadless: boolean
   /** The height is the least; longer content gets more. */

@@ -5,7 +5,7 @@ import { type DialogStep, runDialog } from './dialog-window.ts'
 import { folderPickerStep } from './folder-picker.ts'
 import { cancelIndexOf, messageBoxStep } from './message-box.ts'
 
-export interface DialogsDeps {
+interface DialogsDeps {
   browser: Session
   targets: Targets
   isHeadless: boolean

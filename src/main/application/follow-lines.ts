@@ -9,7 +9,7 @@ const MARK_BYTES = 512
 const LINE_FEED = 0x0a
 const NOTHING = Buffer.alloc(0)
 
-export interface LineTaker {
+interface LineTaker {
   /** The file isn't the one it was: all that was taken counts for nothing. */
   startAnew(): void
   take(line: string): void

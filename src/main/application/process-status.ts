@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 
-export interface ProcessStatus {
+interface ProcessStatus {
   /** Of the program, cut to 15 bytes. */
   name: string
   parent: number

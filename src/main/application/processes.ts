@@ -79,7 +79,7 @@ export function isProgram(file: string): boolean {
   }
 }
 
-export interface RunSpec {
+interface RunSpec {
   command: string
   args: string[]
   env?: NodeJS.ProcessEnv

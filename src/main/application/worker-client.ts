@@ -7,7 +7,7 @@ import { afterAwake, systemClock } from './clock.ts'
 import type { WorkerReply, WorkerTasks } from './worker-tasks.ts'
 
 /** What is needed of a thread. */
-export interface WorkerThread {
+interface WorkerThread {
   postMessage(request: unknown): void
   terminate(): unknown
   unref(): void

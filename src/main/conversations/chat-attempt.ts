@@ -20,7 +20,7 @@ const STDERR_LENGTH = 4000
 const TIMED_OUT = 'chat timed out (no response). Try again.'
 const WITHOUT_RESPONSE = 'Chat exited before completing, without a response. Try again.'
 
-export interface ChatAttempt {
+interface ChatAttempt {
   run: ChatRun
   turn: ChatTurn
   backend: ChatBackend

@@ -10,7 +10,7 @@ const CLIENT_BLOCKS = {
   calendar: ['googleCalendar', 'googleTasks', 'google_tasks', 'tasks'],
   tasks: ['googleTasks', 'google_tasks', 'tasks'],
 } as const
-export type GoogleKind = keyof typeof CLIENT_BLOCKS
+type GoogleKind = keyof typeof CLIENT_BLOCKS
 
 /** Where the files of this kind are, in the first folder that has one of them. */
 export function findGoogleFiles(kind: GoogleKind, folders: readonly string[]) {

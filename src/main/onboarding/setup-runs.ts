@@ -19,7 +19,7 @@ const MOST_LINES = 200
 const FLOOD_PAUSE_MS = 100
 const ERRORS_LENGTH = 1_000_000
 
-export interface SetupOrder {
+interface SetupOrder {
   owner: Page
   ticket: OwnerTicket<Page>
   /** The path of `claude`. */

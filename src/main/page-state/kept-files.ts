@@ -15,7 +15,7 @@ const FIRST_LINE_LIMIT = KEY_LIMIT * 6 + 3
 const STAGE_END = '.tmp'
 const RECORD_NAME = /^[0-9a-f]{64}$/
 
-export interface KeptText {
+interface KeptText {
   key: string
   size: number
   /** Left out for items, which may be long and are rarely asked for. */

@@ -20,7 +20,7 @@ interface Kept {
   nextWrite: Promise<void> | null
 }
 
-export interface KeptLimits {
+interface KeptLimits {
   count: number
   textLength: number
   totalLength: number

@@ -85,7 +85,7 @@ function readExecuted(action: Record<string, unknown>): ExecutedAction {
 }
 
 /** The newest first; what is no record is left out. */
-export function readApprovals(folder: string): ApprovalRecord[] {
+function readApprovals(folder: string): ApprovalRecord[] {
   return readFolder(folder)
     .filter(({ name }) => name.endsWith('.json'))
     .flatMap(({ name }) => {

@@ -11,7 +11,7 @@ import { databaseFailure } from '../database/failures.ts'
 import type { LocalTaskStore } from './local-tasks.ts'
 import type { TaskStore } from './store.ts'
 
-export interface TaskStores {
+interface TaskStores {
   shared: TaskStore
   local: TaskStore
 }

@@ -7,14 +7,14 @@ const GRAPH_REFRESH_INTERVAL_MS = 60_000
 const NO_OUTPUT = 'Constellation renderer returned no output'
 
 /** What one graph document is asked for. */
-export interface ConstellationScope {
+interface ConstellationScope {
   workspaceId: string
   viewMode: string
 }
 
 type Timer = ReturnType<typeof setTimeout>
 
-export interface RefreshHost {
+interface RefreshHost {
   now(): number
   /** Whether anyone can see the page. */
   isVisible(): boolean

@@ -12,7 +12,7 @@ import {
   settledMessages,
 } from './transcript.ts'
 
-export type ConversationStorage = Pick<PageState, 'load' | 'read' | 'change' | 'subscribe'>
+type ConversationStorage = Pick<PageState, 'load' | 'read' | 'change' | 'subscribe'>
 
 interface ConversationState {
   messages: readonly ChatMessage[]

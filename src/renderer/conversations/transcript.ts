@@ -6,7 +6,7 @@ import { type ChatMessage, newReply, type Question, type Reply, saysNothing } fr
 const KEY_PREFIX = 'orrelin.chat.v1.'
 export const MAX_STORED_CHAT_MESSAGES = 120
 
-export interface Transcript {
+interface Transcript {
   /** What the agent's program goes on with; empty for a fresh start. */
   sessionId: string
   messages: readonly ChatMessage[]

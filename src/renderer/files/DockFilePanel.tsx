@@ -9,7 +9,7 @@ import { type FilePanelExtras, TextFilePanel } from './TextFilePanel.tsx'
 import { usePicture } from './use-picture.ts'
 import { WorkspaceImagePreview } from './WorkspaceImagePreview.tsx'
 
-export interface DockFilePanelProps extends FilePanelExtras {
+interface DockFilePanelProps extends FilePanelExtras {
   panelId: string
   parameters: FilePanelParameters
   active: boolean

@@ -1,6 +1,6 @@
 import type { CliUsage } from '../../shared/grid/types.ts'
 
-export interface UsageChip {
+interface UsageChip {
   preset: 'claude' | 'codex' | 'antigravity' | 'kimi'
   text: string
   title: string

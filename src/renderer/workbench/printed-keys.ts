@@ -1,7 +1,7 @@
 import { createStore, useStore } from './store.ts'
 
 /** The character that each key gives without Shift, by its place. */
-export type Layout = ReadonlyMap<string, string>
+type Layout = ReadonlyMap<string, string>
 
 declare global {
   interface Navigator {

@@ -7,7 +7,7 @@ import { useWorkbench } from './dock-context.ts'
 export type PathOf = (entry: Pick<FileEntry, 'path' | 'rel'>) => string
 
 /** How the operator reads a path: within its connected folder or the Core, else as a whole. */
-export function shownPath(
+function shownPath(
   workspaces: WorkspaceRegistry | null,
   { path, rel }: Parameters<PathOf>[0],
 ): string {

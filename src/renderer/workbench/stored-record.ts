@@ -4,8 +4,7 @@ import { pageState } from '../page-state.ts'
 import type { Store } from './store.ts'
 
 /** What the operator chose or did, in every window alike and in the next start. */
-export interface StoredRecord<Value extends object>
-  extends Pick<Store<Value>, 'get' | 'subscribe'> {
+interface StoredRecord<Value extends object> extends Pick<Store<Value>, 'get' | 'subscribe'> {
   /** Starts from what all windows have made of it. The same value again changes nothing. */
   change(next: (current: Value) => Value): void
 }

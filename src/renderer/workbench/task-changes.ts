@@ -17,7 +17,7 @@ export type TaskChangeOutcome =
   /** `closed` or deleted by somebody else meanwhile. */
   | { ok: false; error: string; closed?: true }
 
-export interface TaskChangeBase {
+interface TaskChangeBase {
   id: string
   /** The task's `updated_at` as it was read. */
   revision: string

@@ -1,6 +1,6 @@
 /** Agents speak to the app in lines of their own inside a reply. They never show. */
 
-export interface SeatPart {
+interface SeatPart {
   /** Null before the first marker. */
   seat: string | null
   text: string

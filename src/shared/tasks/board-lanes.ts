@@ -64,7 +64,7 @@ export function boardLaneOfTask(task: Placed): TaskBoardLane {
   return task.tags?.includes('recurring') ? 'recurring' : priorityOf(task)
 }
 
-export interface TaskChange {
+interface TaskChange {
   patch: TaskPatch
   tags?: TaskTagChanges
 }

@@ -83,7 +83,7 @@ export const TASK_OWNER_HINT_WORDS = [
   },
 ] as const
 
-export type OwnerKind = 'agent' | 'human'
+type OwnerKind = 'agent' | 'human'
 
 /** Owners whose kind their name tells, in lower case. The team's own people aren't listed. */
 export const TASK_OWNER_KINDS: ReadonlyMap<string, OwnerKind> = new Map(

@@ -25,7 +25,7 @@ export type QuickAddToken = {
   | { kind: 'due'; dueKey: string }
 )
 
-export interface QuickAdd {
+interface QuickAdd {
   title: string
   /** In the order of the line, at most one of each kind. */
   tokens: QuickAddToken[]

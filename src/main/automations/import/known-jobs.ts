@@ -2,7 +2,7 @@ import type { WorkspaceAutomation } from '../../../shared/automations/types.ts'
 import { namesCronCommand } from './crontab-source.ts'
 
 /** What a definition would hold; its id is the one that its job's name gives. */
-export type Found = Pick<WorkspaceAutomation, 'id' | 'name' | 'schedule' | 'purpose' | 'prompt'>
+type Found = Pick<WorkspaceAutomation, 'id' | 'name' | 'schedule' | 'purpose' | 'prompt'>
 
 /**
  * What tells a job again, the surest first, and the last of each has to say something. The operator

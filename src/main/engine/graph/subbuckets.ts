@@ -59,7 +59,7 @@ const AUTOMATION_ORDER = [
   'mind-agents',
 ]
 
-export interface BinnedAutomation {
+interface BinnedAutomation {
   name: string
   agent?: string
   schedule?: string

@@ -16,7 +16,7 @@ export interface SubbucketStats {
   files: Set<string>
 }
 
-export interface Workload {
+interface Workload {
   stats: Map<Subbucket, SubbucketStats>
   clientAutomations: number
   criticalIssues: number

@@ -2,7 +2,7 @@ import { counted } from '../../../shared/counted.ts'
 import { type AgentProbeStatus, isMissingBrain } from './core-status.ts'
 import type { RosterAgent } from './registry-persona.ts'
 
-export type ChipTone = 'probing' | 'err' | 'ok' | 'warn'
+type ChipTone = 'probing' | 'err' | 'ok' | 'warn'
 
 export function describeCoreLinkChip(status: AgentProbeStatus): { label: string; tone: ChipTone } {
   const { registryOk, registryCount, coreChat } = status

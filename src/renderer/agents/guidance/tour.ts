@@ -11,7 +11,7 @@ import {
 import { findTourTarget } from './tour-target.ts'
 
 /** What the operator did that the tour may count. */
-export type TourEvent = 'install' | 'personalize' | 'chat'
+type TourEvent = 'install' | 'personalize' | 'chat'
 
 export function createTour({ state, bridge, announce }: AgentsParts) {
   let isSearching = false

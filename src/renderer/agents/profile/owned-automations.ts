@@ -5,7 +5,7 @@ import type {
 
 const STATUS_RANKS = ['live', 'dead', 'ledger-only']
 
-export type AutomationsByAgent = ReadonlyMap<string, readonly AutomationInventoryRow[]>
+type AutomationsByAgent = ReadonlyMap<string, readonly AutomationInventoryRow[]>
 
 /** The inventory is written by hand too: "Wescot " is wescot. */
 export function groupAutomations(inventory: AutomationInventory | null): AutomationsByAgent {

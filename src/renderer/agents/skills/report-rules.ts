@@ -5,7 +5,7 @@ import type {
   SkillGovernanceRow,
 } from '../../../shared/skills/governance.ts'
 
-export type Tone = 'good' | 'bad' | 'warn' | 'neutral'
+type Tone = 'good' | 'bad' | 'warn' | 'neutral'
 
 export const SKILL_DRIFT: Record<SkillDriftState, { label: string; tone: Tone }> = {
   clean: { label: 'Clean', tone: 'good' },

@@ -88,7 +88,7 @@ function comparatorOf({ sort, pins }: Filters): Compare {
   }
 }
 
-export type StatusCounts = Record<AutomationStatus, number>
+type StatusCounts = Record<AutomationStatus, number>
 
 export function countStatuses(rows: readonly AutomationRow[]): StatusCounts {
   const counts = { active: 0, manual: 0, failed: 0, unscheduled: 0, draft: 0 }

@@ -4,7 +4,7 @@ import type { FileEntry, WorkspaceMapNode } from '../../../shared/files/types.ts
 import type { PathOf } from '../../workbench/shown-path.ts'
 import { rankMatches } from './fuzzy-match.ts'
 
-export interface FinderCandidate {
+interface FinderCandidate {
   key: string
   kind: 'agent' | 'node' | 'path'
   title: string

@@ -1,7 +1,7 @@
 import type { KeybindRow } from '../../workbench/keybinds.ts'
 import type { FirstLightKey } from './first-light.ts'
 
-export interface TourStep {
+interface TourStep {
   /** Where the card sits. */
   anchor: 'legend' | 'center' | 'hud' | 'shortcuts'
   body: string

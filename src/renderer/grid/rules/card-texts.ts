@@ -55,7 +55,7 @@ export function cardName(state: GridState, key: string): string {
   return 'key' in card ? card.title : liveName(state, card)
 }
 
-export interface FolderChip {
+interface FolderChip {
   label: string
   tip: string
   /** No connected folder holds it. */

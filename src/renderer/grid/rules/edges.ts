@@ -4,7 +4,7 @@ import type { CardRect, Point } from './geometry.ts'
 import { drawnCards } from './scope.ts'
 import { subagentCards } from './subagents.ts'
 
-export interface GridEdge {
+interface GridEdge {
   key: string
   kind: ChildRole | 'subagent' | 'mind'
   path: string

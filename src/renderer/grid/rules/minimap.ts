@@ -9,7 +9,7 @@ const MARGIN = 8
 const OWNED_COLOR = '#34a98a'
 const PLAIN_COLOR = '#5b6270'
 
-export interface MinimapItem {
+interface MinimapItem {
   key: string
   rect: CardRect
   color: string

@@ -4,7 +4,7 @@ import { isPathWithinRoot } from '../../widgets/paths.ts'
 import type { GridOwnedCard, GridState, LiveCard } from '../grid-state.ts'
 import { remember } from './remember.ts'
 
-export interface DrawnCards {
+interface DrawnCards {
   owned: readonly GridOwnedCard[]
   live: readonly LiveCard[]
   adopted: readonly AdoptedSession[]

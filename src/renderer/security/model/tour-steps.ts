@@ -1,4 +1,4 @@
-export interface TourStep {
+interface TourStep {
   title: string
   intro: string
   layers?: readonly { tag: string; tone: 'enforced' | 'declared' | 'asserted'; text: string }[]

@@ -112,7 +112,7 @@ export function taskFamily(tasks: readonly TaskRecord[]): TaskFamily {
   }
 }
 
-export interface QueueLane {
+interface QueueLane {
   lane: TaskQueueLane
   rows: TaskTreeRow[]
 }

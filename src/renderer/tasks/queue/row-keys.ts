@@ -3,7 +3,7 @@ import { meantKey } from '../../../shared/application/meant-key.ts'
 import type { TaskStatus } from '../../../shared/tasks/types.ts'
 
 /** What a key does to the row that has the focus. */
-export type RowKeyAction =
+type RowKeyAction =
   | 'clear-selection'
   | 'next'
   | 'previous'

@@ -65,7 +65,7 @@ export function readQuickAdd(form: QuickAddForm, context: QuickAddContext) {
   }
 }
 
-export type QuickAddReading = ReturnType<typeof readQuickAdd>
+type QuickAddReading = ReturnType<typeof readQuickAdd>
 
 export function quickAddInput(reading: QuickAddReading, context: QuickAddContext): TaskInput {
   const { title, ownerId, priority, project, dueMode, customDate } = reading

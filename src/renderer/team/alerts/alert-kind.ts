@@ -1,6 +1,6 @@
 import type { TeamAlert } from '../../../shared/team/types.ts'
 
-export type TeamAlertKind =
+type TeamAlertKind =
   'missed' | 'blocked' | 'stale' | 'system' | 'freshness' | 'decisions' | 'boardroom'
 
 /** What can be done about an alert depends on this. */
