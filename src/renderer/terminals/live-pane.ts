@@ -248,19 +248,10 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     terminal.write(`\r\n\x1b[0m\x1b[2m── previous session · restored ${time} ──\x1b[0m\r\n\r\n`)
   }
 
-  async function create(): Promise<string | null> {
+  async function create(): Promise<string> {
     const { cwd, sessionContext, execPreset, persistent } = parts.props()
     const options = typeof persistent === 'boolean' ? { persistent } : undefined
-    const created = await kelvoOS
-      .terminalCreate(cwd, sessionContext, execPreset, options)
-      .catch((error) => {
-        if (!execPreset || errorMessage(error) !== AGENT_NOT_FOUND) throw error
-        return null
-      })
-    if (!created) {
-      reportMissing(execPreset!)
-      return null
-    }
+    const created = await kelvoOS.terminalCreate(cwd, sessionContext, execPreset, options)
     const { id } = created
     folder = created.cwd
     if (stopped) {
@@ -273,21 +264,13 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     return id
   }
 
-  function reportMissing(preset: string): void {
-    takesInput = false
-    if (stopped) return
-    parts.onMissing(preset)
-    parts.props().onMissing?.()
-  }
-
   /** The shell that it is typed into may not find the program by its name, as the app does. */
-  async function typedCommand(): Promise<string | null> {
+  async function typedCommand(): Promise<string> {
     const { initialCommand = '' } = parts.props()
-    const [, preset, rest = ''] = /^(claude)( .*)?$/s.exec(initialCommand) ?? []
-    if (!preset) return initialCommand
-    const command = await kelvoOS.terminalAgentCommand(preset)
-    if (command === null) reportMissing(preset)
-    return command && command + rest
+    if (!/^claude(?: |$)/.test(initialCommand)) return initialCommand
+    const command = await kelvoOS.terminalAgentCommand('claude')
+    if (command === null) throw new Error(AGENT_NOT_FOUND)
+    return command + initialCommand.slice('claude'.length)
   }
 
   async function begin(): Promise<void> {
@@ -305,9 +288,9 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     }
     if (!attachSessionId && parts.props().restoreHistory) await restoreHistory().catch(() => {})
     const command = attachSessionId ? '' : await typedCommand()
-    if (stopped || command === null) return
+    if (stopped) return
     const id = attachSessionId ?? (await create())
-    if (stopped || id === null || !(await session.attach(id, shownSeq))) return
+    if (stopped || !(await session.attach(id, shownSeq))) return
     stopOffering = offerScreenCopies(id, { copy, read })
     parts.onReady(true)
     parts.props().onSession?.(id)
@@ -332,7 +315,12 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
 
   begin().catch((error) => {
     takesInput = false
-    if (!stopped) terminal.write(`\r\n[terminal error] ${errorMessage(error)}\r\n`)
+    if (stopped) return
+    const reason = errorMessage(error)
+    if (reason === AGENT_NOT_FOUND) {
+      parts.onMissing(parts.props().execPreset ?? 'claude')
+      parts.props().onMissing?.()
+    } else terminal.write(`\r\n[terminal error] ${reason}\r\n`)
   })
 
   return {
