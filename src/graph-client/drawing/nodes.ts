@@ -24,12 +24,12 @@ export function drawNodes(frame: Frame): void {
     const r = glyphRadius(node) * node.size * frame.zoom
     const lit = isLit(frame.view, node)
     if (frame.isCrowded && r < POINT_RADIUS) {
-      drawPoint(frame, node, centre, r, lit)
+      drawPoint(frame, node, r, lit)
       if (node.status === 'failed') drawNotificationBadge(frame.context, node, centre, r)
       continue
     }
-    if (!frame.isCrowded && flares(frame, node)) drawRipples(frame, node, centre, r)
-    drawLight(frame, node, centre, r, lit)
+    if (!frame.isCrowded && flares(frame, node)) drawRipples(frame, node, r)
+    drawLight(frame, node, r, lit)
     drawNotificationBadge(frame.context, node, centre, r)
     if (frame.variant.showsContents) {
       // Beside a small glyph, not over it.
@@ -50,10 +50,7 @@ export function drawHalos(frame: Frame): void {
     if (breathing.has(node.type) || (frame.isCrowded && r < POINT_RADIUS)) continue
     const lit = isLit(frame.view, node)
     drawHalo(frame, node, r, lit)
-    if (isSuggested(variant, node)) {
-      const ink = { color: node.accent, alpha: lit ? 1 : 0.45 }
-      drawDashedRing(context, node.screen, 2.6 * r, ink)
-    }
+    if (isSuggested(variant, node)) drawDashedRing(context, node.screen, 2.6 * r, inkOf(node, lit))
   }
   context.globalCompositeOperation = 'source-over'
 }
@@ -92,12 +89,12 @@ const isSuggested = ({ showsContents }: Variant, { id, path, type }: GraphNode) 
 /** Glyphs smaller than this can't be read: light of their colour stands for them. */
 const POINT_RADIUS = 4.5
 
-function drawPoint(frame: Frame, node: GraphNode, centre: Point, r: number, lit: boolean): void {
+function drawPoint(frame: Frame, node: GraphNode, r: number, lit: boolean): void {
   const { context, stamps } = frame
   const size = Math.max(1, Math.round(2 * r) / 2)
   context.globalCompositeOperation = 'lighter'
   context.globalAlpha = lit ? 1 : 0.25
-  stamps.press(`point ${node.accent} ${size}`, centre, 4 * size, (context) => {
+  stamps.press(`point ${node.accent} ${size}`, node.screen, 4 * size, (context) => {
     fillGlow(context, node.accent, { x: 0, y: 0 }, 4 * size, [
       [0, 0.5],
       [0.4, 0.2],
@@ -119,17 +116,12 @@ function flares({ view }: Frame, node: GraphNode): boolean {
 }
 
 /** Rings that leave a node as the beat arrives there. */
-function drawRipples(
-  { context, wave, zoom }: Frame,
-  node: GraphNode,
-  centre: Point,
-  r: number,
-): void {
+function drawRipples({ context, wave, zoom }: Frame, node: GraphNode, r: number): void {
   for (const lead of [0, 0.5]) {
     const p = frac(wave - node.depth * TIER_STAGGER + lead)
     const alpha = (1 - p) ** 2 * (node.firing ? 0.55 : 0.24)
     stroke(context, hexA(node.accent, alpha), 1.6 * (1 - p) + 0.3, () =>
-      addCircle(context, centre, r + 30 * p * node.size * zoom),
+      addCircle(context, node.screen, r + 30 * p * node.size * zoom),
     )
   }
 }
@@ -146,9 +138,9 @@ function glowLevel({ view, time }: Frame, node: GraphNode): number {
   return level + (view.isAmplified ? 0.16 : 0.07)
 }
 
-function drawLight(frame: Frame, node: GraphNode, centre: Point, r: number, lit: boolean): void {
+function drawLight(frame: Frame, node: GraphNode, r: number, lit: boolean): void {
   const { context } = frame
-  const color = node.accent
+  const { accent: color, screen: centre } = node
   context.globalCompositeOperation = 'lighter'
   if (breathing.has(node.type)) drawHalo(frame, node, r, lit)
   if (node.type === 'file') {
@@ -178,10 +170,15 @@ function drawDashedRing(context: Context, centre: Point, radius: number, ink: In
   context.setLineDash([])
 }
 
+const inkOf = ({ accent }: GraphNode, lit: boolean): Ink => ({
+  color: accent,
+  alpha: lit ? 1 : 0.45,
+})
+
 function glyph(frame: Frame, node: GraphNode, r: number, lit: boolean): void {
   const { context, time, variant } = frame
   const { screen: centre, phase = 0 } = node
-  const ink = { color: node.accent, alpha: lit ? 1 : 0.45 }
+  const ink = inkOf(node, lit)
   if (node.type === 'root') gCore(context, centre, 1.35 * r, ink, time, phase)
   else if (node.type === 'bucket') gFolder(context, centre, r, ink, time, phase)
   else {
