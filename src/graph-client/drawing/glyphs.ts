@@ -37,17 +37,15 @@ function addSpokes(
   }
 }
 
-/** A glyph that only turns: it looks the same again after `1 / symmetry` of a turn. */
+/** A glyph that only turns. */
 interface TurningGlyph {
   draw(context: Context, centre: Point, r: number, ink: Ink, angle: number): void
   /** Radians a second. */
   speed: number
-  symmetry: number
 }
 
 const gOrb: TurningGlyph = {
   speed: 0.4,
-  symmetry: 4,
   draw(context, centre, r, ink, angle) {
     const lw = Math.max(0.6, 0.08 * r)
     stroke(context, shade(ink, 0.4), 0.7 * lw, () => addCircle(context, centre, 2.2 * r))
@@ -60,7 +58,6 @@ const gOrb: TurningGlyph = {
 
 const gBurst: TurningGlyph = {
   speed: 0.05,
-  symmetry: 6,
   draw(context, centre, r, ink, angle) {
     context.lineCap = 'round'
     stroke(context, shade(ink, 0.8), Math.max(0.6, 0.1 * r), () => {
@@ -75,7 +72,6 @@ const gBurst: TurningGlyph = {
 
 const gFlower: TurningGlyph = {
   speed: 0.06,
-  symmetry: 5,
   draw(context, centre, r, ink, angle) {
     stroke(context, shade(ink, 0.7), Math.max(0.6, 0.085 * r), () => {
       for (let petal = 0; petal < 5; petal += 1) {
@@ -87,7 +83,6 @@ const gFlower: TurningGlyph = {
 
 const gRings: TurningGlyph = {
   speed: 0.7,
-  symmetry: 1,
   draw(context, centre, r, ink, angle) {
     stroke(context, shade(ink, 0.6), Math.max(0.6, 0.08 * r), () => {
       for (const radius of [1.45, 2.1, 2.75]) addCircle(context, centre, radius * r)
@@ -98,7 +93,6 @@ const gRings: TurningGlyph = {
 
 const gCrystal: TurningGlyph = {
   speed: 0.03,
-  symmetry: 6,
   draw(context, centre, r, ink, angle) {
     const lw = Math.max(0.6, 0.085 * r)
     stroke(context, shade(ink, 0.78), lw, () => addPolygon(context, centre, 2.3 * r, 6, angle))
@@ -110,7 +104,6 @@ const gCrystal: TurningGlyph = {
 
 const gFinance: TurningGlyph = {
   speed: 0.04,
-  symmetry: 4,
   draw(context, centre, r, ink, angle) {
     const lw = Math.max(0.6, 0.085 * r)
     const inner = 0.58 * 2.3 * r
@@ -128,7 +121,6 @@ const gFinance: TurningGlyph = {
 
 const gSnow: TurningGlyph = {
   speed: -0.03,
-  symmetry: 6,
   draw(context, centre, r, ink, angle) {
     const reach = 2.6 * r
     context.lineCap = 'round'

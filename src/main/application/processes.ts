@@ -10,8 +10,6 @@ export interface ProgramResult {
   exitCode: number
   stdout: string
   stderr: string
-  /** Set when there was no such program to start. */
-  notFound?: true
 }
 
 /** Large repositories print far more than the platform's default cap of 1 MiB. */
@@ -51,8 +49,7 @@ function startProgram(
     const child = runFile(command, args, settled, (error, stdout, stderr) => {
       endedByKill.delete(child)
       const exitCode = typeof error?.code === 'number' ? error.code : 0
-      const result = { ok: !error, exitCode, stdout: String(stdout), stderr: String(stderr) }
-      ended(error?.code === 'ENOENT' ? { ...result, notFound: true } : result)
+      ended({ ok: !error, exitCode, stdout: String(stdout), stderr: String(stderr) })
     })
     // One that could not start has no number, and its `kill` would end this process's own group.
     if (settled.killSignal === 'SIGKILL' && child.pid) endedByKill.add(child)

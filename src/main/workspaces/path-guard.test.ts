@@ -63,15 +63,15 @@ describe('approved roots', () => {
   })
 
   it('stops trusting a folder with its registration, and never trusts a disabled one', () => {
-    expect(guard.isAllowedPath(join(base, 'work'))).toBe(true)
+    expect(guard.assertAllowedPath(join(base, 'work'))).toBe(join(base, 'work'))
     userRoots = []
-    expect(guard.isAllowedPath(join(base, 'work'))).toBe(false)
-    expect(guard.isAllowedPath(join(base, 'disabled'))).toBe(false)
+    expect(() => guard.assertAllowedPath(join(base, 'work'))).toThrow(OUTSIDE_ROOTS)
+    expect(() => guard.assertAllowedPath(join(base, 'disabled'))).toThrow(OUTSIDE_ROOTS)
   })
 
   it('lets commands, and only them, run in the app folder', () => {
     expect(guard.assertAllowedCommandCwd(join(base, 'app'))).toBe(join(base, 'app'))
-    expect(guard.isAllowedPath(join(base, 'app'))).toBe(false)
+    expect(() => guard.assertAllowedPath(join(base, 'app'))).toThrow(OUTSIDE_ROOTS)
   })
 
   it('starts terminals in the folder of their target', () => {
@@ -90,11 +90,11 @@ describe('file grants', () => {
     grants.grantExternalFile(file)
     grants.grantExternalFile(join(base, 'outside'))
     expect(guard.assertAllowedPath(file)).toBe(file)
-    expect(guard.isAllowedPath(join(base, 'outside'))).toBe(false)
+    expect(() => guard.assertAllowedPath(join(base, 'outside'))).toThrow(OUTSIDE_ROOTS)
     expect(() => guard.assertInsideAllowedRoots(file)).toThrow(OUTSIDE_ROOTS)
     rmSync(file)
     symlinkSync(join(base, 'outside', 'elsewhere'), file)
-    expect(guard.isAllowedPath(file)).toBe(false)
+    expect(() => guard.assertAllowedPath(file)).toThrow(OUTSIDE_ROOTS)
   })
 
   it('keep reading apart from writing, and the newest reads', () => {
@@ -104,7 +104,7 @@ describe('file grants', () => {
     grants.grantExternalRead(files[0]!)
     grants.grantExternalRead(files[60]!)
     expect(guard.assertReadablePath(files[0]!)).toBe(files[0])
-    expect(guard.isAllowedPath(files[0]!)).toBe(false)
+    expect(() => guard.assertAllowedPath(files[0]!)).toThrow(OUTSIDE_ROOTS)
     expect(() => guard.assertReadablePath(files[1]!)).toThrow(OUTSIDE_ROOTS)
   })
 })

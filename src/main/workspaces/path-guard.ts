@@ -11,7 +11,6 @@ export interface PathGuard {
   allowedRoots(): ApprovedRoot[]
   /** For reading and writing. Files opened through the operating system count too. */
   assertAllowedPath(target: string): string
-  isAllowedPath(target: string): boolean
   /** For text previews only: accepts files that may be looked at but not written. */
   assertReadablePath(target: string): string
   /** Approved roots alone, without grants: drops, drags, terminals. */
@@ -47,14 +46,6 @@ export function createPathGuard(
   return {
     allowedRoots,
     assertAllowedPath,
-    isAllowedPath(target) {
-      try {
-        assertAllowedPath(target)
-        return true
-      } catch {
-        return false
-      }
-    },
     assertReadablePath: (target) => grants.readableFile(target) ?? assertAllowedPath(target),
     assertInsideAllowedRoots,
     assertAllowedCommandCwd: (target) => assertInsideRoots(target, [...allowedRoots(), appRoot]),

@@ -45,7 +45,6 @@ export function createRowActions({ store, now, screen, say }: MonitorParts) {
 
     toggleRow: ({ id }: AutomationRow) =>
       set({ expandedRowId: get().expandedRowId === id ? null : id }),
-    collapseRow: () => set({ expandedRowId: null }),
     /** Opens the row, and clears the filters that hide it. */
     revealRow(row: AutomationRow) {
       const { scope, agentFilter, query } = get()
