@@ -1,7 +1,7 @@
 import { hyphenate, nameKey } from '../../../shared/hyphenate.ts'
 import type { ScheduleItem } from '../../../shared/operations/types.ts'
+import { SPACED_LETTERS } from '../../../shared/spaced-letters.ts'
 import type { EngineFrame } from '../core/frame.ts'
-import { slugsOverlap } from '../core/slugs.ts'
 import {
   commandFit,
   commandOf,
@@ -120,7 +120,9 @@ export function createOwnerFinder(
       if (!mayResemble(job.place) || isOther(job) || isElsewhere(job)) return false
       const own = [job.name.short, ...job.commands.map(({ name }) => name)]
       return slugs.some(
-        (slug) => job.purpose.includes(slug) || own.some((each) => slugsOverlap(each, slug)),
+        (slug) =>
+          holdsWords(job.purpose, slug) ||
+          own.some((name) => holdsWords(name, slug) || holdsWords(slug, name)),
       )
     })
     return { jobs: alike.map(({ place }) => place), certainty: 'alike' }
@@ -172,6 +174,14 @@ function namesOf({ label, labelSlug }: RunNames, prefixes: string[]): JobName[] 
 /** As programs write it that know no accents; empty where they would leave out whole words. */
 function plainLatin(name: string): string {
   return /[^\p{ASCII}\p{Script=Latin}]/u.test(name) ? '' : hyphenate(name)
+}
+
+const SPACED = new RegExp(`[${SPACED_LETTERS}]`, 'u')
+
+/** "Pruning" isn't about a run. Not every script parts its words, though. */
+function holdsWords(text: string, words: string): boolean {
+  if (words === '' || !text.includes(words)) return false
+  return !SPACED.test(words) || `-${text}-`.includes(`-${words}-`)
 }
 
 function areApart(a: JobName, b: JobName): boolean {
