@@ -133,6 +133,8 @@ async function serve(folder: string, installed: Binaries): Promise<TestDatabase>
   const connect = async () => {
     const address = { host: 'localhost', port, database: 'postgres' }
     const client = new Client({ ...address, user: USER, password: PASSWORD, ssl: { ca: cert } })
+    // The server may end between two statements, when nobody waits for an answer that could fail.
+    client.on('error', () => {})
     await client.connect()
     return client
   }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { redact } from './redact.ts'
+import { processorTime } from './test-process.ts'
 
 const KEY = `sk-${'a1_-'.repeat(3)}`
 
@@ -23,7 +24,6 @@ test.each([
 })
 
 test('long runs without a secret cost no time', () => {
-  const started = performance.now()
-  for (const run of ['a'.repeat(1e6), 'KEY'.repeat(3e5), '://'.repeat(3e5)]) redact(run)
-  expect(performance.now() - started).toBeLessThan(2000)
+  const runs = ['a'.repeat(1e6), 'KEY'.repeat(3e5), '://'.repeat(3e5)]
+  expect(processorTime(() => runs.forEach(redact))).toBeLessThan(2000)
 })

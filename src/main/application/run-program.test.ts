@@ -41,11 +41,9 @@ test('a line beyond its limit is told at once, and output waits for whoever read
 
 test('a program has ended, whatever it left running', async () => {
   const lines: string[] = []
-  const started = Date.now()
-  const end = await run('sleep 30 & echo $!; printf done', { onLine: (line) => lines.push(line) })
+  const end = await run('sleep 600 & echo $!; printf done', { onLine: (line) => lines.push(line) })
   process.kill(Number(lines[0]))
   expect([end.exitCode, lines[1]]).toEqual([0, 'done'])
-  expect(Date.now() - started).toBeLessThan(25_000)
 })
 
 test('a program that is not there is told apart from one that fails', async () => {
@@ -90,7 +88,9 @@ test('cancelled, silent for too long or without its page, the whole family ends'
     stopped: 'cancelled',
     signal: 'SIGKILL',
   })
-  expect(await endFamily({ idleMs: 100 })).toMatchObject({ stopped: 'idle' })
+  const clock = createManualClock()
+  const isSilent = endFamily({ idleMs: 60_000, clock }, () => void clock.advance(61_000))
+  expect(await isSilent).toMatchObject({ stopped: 'idle' })
   expect(await endFamily({ owner: page }, () => children.endOwnedBy(page))).toMatchObject({
     signal: 'SIGKILL',
   })

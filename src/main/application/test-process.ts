@@ -1,5 +1,13 @@
 import { existsSync, readFileSync } from 'node:fs'
 
+/** For tests: how long work keeps a processor busy, in milliseconds, however many others want it too. */
+export function processorTime(work: () => void): number {
+  const before = process.cpuUsage()
+  work()
+  const { user, system } = process.cpuUsage(before)
+  return (user + system) / 1000
+}
+
 /** For tests: whether a process still runs. One that ended may wait for its parent to notice. */
 export function isRunning(processId: number): boolean {
   try {

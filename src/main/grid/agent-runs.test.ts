@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { spawn as spawnTerminal } from 'node-pty'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { readProcessStatus } from '../application/process-status.ts'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { createAgentRuns } from './agent-runs.ts'
@@ -73,5 +73,5 @@ test('an agent that tells nothing of itself is at least seen', async () => {
   const terminals = new Map([start('claude'), start('codex')])
   const home = temporaryFolder()
   const look = createAgentRuns(join(home, 'agents.json'), home)
-  await vi.waitFor(() => expect(look(terminals)).toEqual({ runs: [], untold: ['claude'] }))
+  await expect.poll(() => look(terminals)).toEqual({ runs: [], untold: ['claude'] })
 })

@@ -3,6 +3,9 @@ import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import type { CommandLogRow } from '../../shared/application/command-log.ts'
 import type { App } from '../application/app.ts'
+import type { Clock } from '../application/clock.ts'
+import { readText } from '../application/files.ts'
+import { createManualClock } from '../application/test-clock.ts'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { isRunning } from '../application/test-process.ts'
 import { type AllowlistEntry, createAllowlist, obstacleTo } from './allowlist.ts'
@@ -22,14 +25,14 @@ const app: Pick<App, 'appendCommandLog' | 'registerOwnedChild'> = {
 }
 
 /** Runs a script, as the entries for the Core's own scripts do. */
-function prepareScript(script: string, rest: Partial<AllowlistEntry> = {}, timeoutMs?: number) {
+function prepareScript(script: string, rest: Partial<AllowlistEntry> = {}, clock?: Clock) {
   const entry = { id: 'entry', label: 'Entry', cwd: folder, command: 'node', args: ['-e', script] }
   const run = createCommandRunner(app, {
     allowlist: [{ ...entry, ...rest }],
     coreRoot: folder,
     runFolder: join(folder, 'runs'),
     assertAllowedCommandCwd: (path) => path,
-    timeoutMs,
+    clock,
   })
   return () => run('entry')
 }
@@ -84,14 +87,17 @@ test('a command that could do nothing says so before it is run', () => {
 })
 
 test('a command that hangs is stopped with the programs it started', async () => {
-  const script = 'trap "" TERM; sleep 60 & echo $!; wait'
-  const result = await runScript('', { command: '/bin/sh', args: ['-c', script] }, 500)
-  expect(result).toMatchObject({ ok: false, exitStatus: 0 })
-  const childId = Number(result.preview)
+  const script = 'trap "" TERM; sleep 600 & echo $! > child; wait'
+  const clock = createManualClock()
+  const running = runScript('', { command: '/bin/sh', args: ['-c', script] }, clock)
+  const child = () => Number(readText(join(folder, 'child')))
+  await expect.poll(child).toBeGreaterThan(0)
+  await clock.advance(120_000)
+  expect(await running).toMatchObject({ ok: false, exitStatus: 0 })
+  const childId = child()
   onTestFinished(() => {
     if (isRunning(childId)) process.kill(childId, 'SIGKILL')
   })
-  expect(childId).toBeGreaterThan(0)
   await expect.poll(() => isRunning(childId)).toBe(false)
 })
 

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { type CommandRunResult, NOTHING_TO_RUN } from '../../shared/operations/types.ts'
 import type { App } from '../application/app.ts'
 import { captureProgram } from '../application/capture-program.ts'
+import type { Clock } from '../application/clock.ts'
 import { newRunId } from '../application/command-log.ts'
 import { resolveRunSpec } from '../application/processes.ts'
 import { redact } from '../application/redact.ts'
@@ -20,7 +21,7 @@ interface CommandRunnerOptions {
   runFolder: string
   /** Fails for a folder outside the approved roots, else answers its real path. */
   assertAllowedCommandCwd(folder: string): string
-  timeoutMs?: number
+  clock?: Clock
 }
 
 /** A command that fails is an answer with `ok` false; a command that may not run is an error. */
@@ -29,7 +30,7 @@ export function createCommandRunner(
   options: CommandRunnerOptions,
 ) {
   const { appendCommandLog } = app
-  const { allowlist, coreRoot, runFolder, timeoutMs = TIMEOUT_MS } = options
+  const { allowlist, coreRoot, runFolder, clock } = options
   /** The last recorded run of each polled command. */
   const recorded = new Map<string, CommandRunResult>()
 
@@ -47,7 +48,7 @@ export function createCommandRunner(
       makeCoreFolder(coreRoot, runFolder)
       appendCommandLog(started)
     }
-    const { ok, exitCode, stdout, stderr } = await runToItsEnd(app, entry, cwd, timeoutMs)
+    const { ok, exitCode, stdout, stderr } = await runToItsEnd(app, entry, cwd, clock)
     // Masked before anything is cut off: half a key would no longer look like one.
     const output = redact(stdout)
     const errors = redact(stderr)
@@ -76,7 +77,7 @@ async function runToItsEnd(
   app: Pick<App, 'registerOwnedChild'>,
   entry: AllowlistEntry,
   cwd: string,
-  totalMs: number,
+  clock: Clock | undefined,
 ) {
   const missing = missingScript(entry)
   if (missing) return { ok: false, exitCode: NOTHING_TO_RUN, stdout: '', stderr: missing }
@@ -90,8 +91,9 @@ async function runToItsEnd(
     owner: null,
     kind: 'command',
     reason: entry.id,
-    totalMs,
+    totalMs: TIMEOUT_MS,
     graceMs: 0,
     outputBytes: OUTPUT_BYTES,
+    clock,
   })
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { scrubEnvSecrets } from '../application/scrub-env.ts'
 import { findSecret } from '../application/secret-shapes.ts'
+import { processorTime } from '../application/test-process.ts'
 import { scrubLines, scrubSecrets } from './clean-text.ts'
 
 // Put together here so that no scanner takes this file for a leak.
@@ -111,8 +112,7 @@ test('masks what stands behind a secret label when it is long enough', () => {
 })
 
 test('stays quick on hostile output', () => {
-  const started = performance.now()
-  for (const unit of [
+  const units = [
     'eyJ',
     'Cookie: ',
     'Cookie: sess=',
@@ -131,11 +131,12 @@ test('stays quick on hostile output', () => {
     'a://b:',
     '-----BEGIN ',
     'token ',
-  ]) {
-    scrubSecrets(unit.repeat(400_000 / unit.length))
-  }
-  scrubLines(Array(5000).fill('eyJaaaaa'.repeat(10)), 80)
-  expect(performance.now() - started).toBeLessThan(3000)
+  ]
+  const time = processorTime(() => {
+    for (const unit of units) scrubSecrets(unit.repeat(400_000 / unit.length))
+    scrubLines(Array(5000).fill('eyJaaaaa'.repeat(10)), 80)
+  })
+  expect(time).toBeLessThan(3000)
 })
 
 test('drops variables by name and by mark, and keeps the rest in order', () => {
