@@ -1,7 +1,7 @@
 import { Sparkles, X } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
-import { typedAddresses } from '../../shared/mail/address.ts'
 import { Button, IconButton } from '../widgets/Button.tsx'
+import { AddressField } from './AddressField.tsx'
 import { MailClaudeMissingNotice, MailFastLaneHint } from './AssistantNotices.tsx'
 import type { MailDraft } from './drafts.ts'
 import styles from './MailComposer.module.css'
@@ -62,8 +62,18 @@ export function MailComposer(props: MailComposerProps) {
           <X aria-hidden="true" />
         </IconButton>
       </header>
-      <AddressField label="To" placeholder="ann@example.com" name="to" {...props} />
-      <AddressField label="Cc" placeholder="optional, comma-separated" name="cc" {...props} />
+      <AddressField
+        label="To"
+        placeholder="ann@example.com"
+        value={draft.to}
+        onChange={(to) => onChange({ ...draft, to })}
+      />
+      <AddressField
+        label="Cc"
+        placeholder="optional, comma-separated"
+        value={draft.cc}
+        onChange={(cc) => onChange({ ...draft, cc })}
+      />
       {!isReply && (
         <label className={styles.field}>
           <span>Subject</span>
@@ -117,57 +127,6 @@ export function MailComposer(props: MailComposerProps) {
         </Button>
       </footer>
     </section>
-  )
-}
-
-interface AddressFieldProps extends Pick<MailComposerProps, 'draft' | 'onChange'> {
-  label: string
-  placeholder: string
-  name: 'to' | 'cc'
-}
-
-/** Shows everybody who gets the message, on several lines if it must. */
-function AddressField({ label, placeholder, name, draft, onChange }: AddressFieldProps) {
-  return (
-    <label className={styles.field}>
-      <span>{label}</span>
-      <textarea
-        rows={1}
-        aria-label={label}
-        placeholder={placeholder}
-        spellCheck={false}
-        autoComplete="off"
-        value={draft[name]}
-        onKeyDown={(event) => {
-          // The field grows by what it holds, and has no lines of its own.
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.preventDefault()
-        }}
-        onPaste={(event) => {
-          const field = event.currentTarget
-          const pasted = event.clipboardData.getData('text')
-          if (typedAddresses(pasted) === pasted) return
-          event.preventDefault()
-          const before = field.value.slice(0, field.selectionStart)
-          const rest = field.value.slice(field.selectionEnd)
-          const addresses = typedAddresses(before + pasted + rest)
-          const caret = addresses.length - typedAddresses(rest).length
-          // As typing does: undo knows nothing of a value that a script has set.
-          field.select()
-          field.ownerDocument.execCommand('insertText', false, addresses)
-          field.setSelectionRange(caret, caret)
-        }}
-        onChange={({ target }) => {
-          const { value, selectionEnd } = target
-          const addresses = typedAddresses(value)
-          if (addresses !== value) {
-            const caret = addresses.length - typedAddresses(value.slice(selectionEnd)).length
-            target.value = addresses
-            target.setSelectionRange(caret, caret)
-          }
-          onChange({ ...draft, [name]: addresses })
-        }}
-      />
-    </label>
   )
 }
 

@@ -1,0 +1,64 @@
+import type { ChangeEvent, ClipboardEvent } from 'react'
+import { typedAddresses } from '../../shared/mail/address.ts'
+import styles from './MailComposer.module.css'
+
+interface AddressFieldProps {
+  label: string
+  placeholder: string
+  value: string
+  onChange: (addresses: string) => void
+}
+
+/** Shows everybody who gets the message, on several lines if it must. */
+export function AddressField({ label, placeholder, value, onChange }: AddressFieldProps) {
+  function onPaste(event: ClipboardEvent<HTMLTextAreaElement>): void {
+    const field = event.currentTarget
+    const pasted = event.clipboardData.getData('text')
+    if (typedAddresses(pasted) === pasted) return
+    event.preventDefault()
+    const before = field.value.slice(0, field.selectionStart)
+    const rest = field.value.slice(field.selectionEnd)
+    const addresses = typedAddresses(before + pasted + rest)
+    // As typing does: undo knows nothing of a value that a script has set.
+    field.select()
+    field.ownerDocument.execCommand('insertText', false, addresses)
+    placeCaret(field, rest)
+  }
+
+  function onInput({ target: field }: ChangeEvent<HTMLTextAreaElement>): void {
+    const typed = field.value
+    const rest = typed.slice(field.selectionEnd)
+    const addresses = typedAddresses(typed)
+    if (addresses !== typed) {
+      field.value = addresses
+      placeCaret(field, rest)
+    }
+    onChange(addresses)
+  }
+
+  return (
+    <label className={styles.field}>
+      <span>{label}</span>
+      <textarea
+        rows={1}
+        aria-label={label}
+        placeholder={placeholder}
+        spellCheck={false}
+        autoComplete="off"
+        value={value}
+        onKeyDown={(event) => {
+          // The field grows by what it holds, and has no lines of its own.
+          if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.preventDefault()
+        }}
+        onPaste={onPaste}
+        onChange={onInput}
+      />
+    </label>
+  )
+}
+
+/** Before what followed it, which may have been written in another way. */
+function placeCaret(field: HTMLTextAreaElement, rest: string): void {
+  const caret = field.value.length - typedAddresses(rest).length
+  field.setSelectionRange(caret, caret)
+}
