@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { kelvoOS } from '../bridge.ts'
-import { useCloseGuard } from '../docks/close-guards.ts'
+import { useRunningWork } from '../docks/close-guards.ts'
 import { pageState } from '../page-state.ts'
 import { Page } from '../widgets/Page.tsx'
 import { PanelSeenContext } from '../widgets/panel-seen.ts'
@@ -36,12 +36,9 @@ export function AgentsView({ active, visible, panelId }: ScreenProps) {
     void screen.probe.recheck()
   }, [screen, isCoreAway])
   usePanelKeys(root, active, (key) => pressAgentsKey(screen, root.current!, key))
-  useCloseGuard(panelId, {
-    losses() {
-      const { dock } = screen.state.get()
-      return { files: [], terminals: dock && screen.dock.isRunning() ? [{ name: dock.name }] : [] }
-    },
-    letGo() {},
+  useRunningWork(panelId, () => {
+    const { dock } = screen.state.get()
+    return dock && screen.dock.isRunning() ? [{ name: dock.name }] : []
   })
   const selectedId = useStore(screen.state, (state) => state.selectedId)
   const mindAgents = useStore(screen.state, (state) => state.probe.mindAgents)

@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactNode, useCallback, useContext, useState } from 'react'
-import { useCloseGuard } from '../docks/close-guards.ts'
+import { useRunningWork } from '../docks/close-guards.ts'
 import { PersonaAvatar } from '../personas/PersonaAvatar.tsx'
 import { SavedSessionsList } from '../terminals/SavedSessionsList.tsx'
 import { PanelSeenContext } from '../widgets/panel-seen.ts'
@@ -38,15 +38,11 @@ function Hub({ label, ...props }: ScreenProps & { label: string }) {
 function Rooms({ active, panelId }: ScreenProps) {
   const workspace = useWorkbench(activeWorkspace)
   const { selected, rooms, select, isRunning, workingRooms, report } = useOpenRooms(workspace)
-  useCloseGuard(panelId, {
-    losses: () => ({
-      files: [],
-      terminals: workingRooms().map((id) => ({
-        name: ROOM_GROUPS.flat().find((room) => room.id === id)!.name,
-      })),
-    }),
-    letGo() {},
-  })
+  useRunningWork(panelId, () =>
+    workingRooms().map((id) => ({
+      name: ROOM_GROUPS.flat().find((room) => room.id === id)!.name,
+    })),
+  )
 
   const [presses, setPresses] = useState(0)
 

@@ -76,3 +76,8 @@ export function useCloseGuard(panelId: string, guard: CloseGuard): void {
     }
   }, [panelId])
 }
+
+/** For a tab that has nothing to lose but terminals and agents. */
+export function useRunningWork(panelId: string, work: () => readonly RunningWork[]): void {
+  useCloseGuard(panelId, { losses: () => ({ files: [], terminals: work() }), letGo() {} })
+}

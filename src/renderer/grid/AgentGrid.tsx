@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 import type { RunningWork } from '../../shared/application/running-work.ts'
 import { kelvoOS } from '../bridge.ts'
-import { useCloseGuard } from '../docks/close-guards.ts'
+import { useRunningWork } from '../docks/close-guards.ts'
 import { pageState } from '../page-state.ts'
 import { isTerminalCloseConfirmEnabled } from '../terminals/terminal-close.ts'
 import { useScreenHotkeys } from '../widgets/hotkey-router.ts'
@@ -30,10 +30,7 @@ export function AgentGrid({ active, visible, panelId }: ScreenProps) {
   useGridFeeds(grid, panelId)
   useActions(grid, active)
   useStoredParts(grid)
-  useCloseGuard(panelId, {
-    losses: () => ({ files: [], terminals: endingSessions(grid) }),
-    letGo: () => {},
-  })
+  useRunningWork(panelId, () => endingSessions(grid))
   useEffect(loadTerminalsSoon, [])
   useEffect(() => grid.feeds.watchExits(), [grid])
   useEffect(() => grid.canvas.saveCamera, [grid])

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { kelvoOS } from '../bridge.ts'
-import { useCloseGuard } from '../docks/close-guards.ts'
+import { useRunningWork } from '../docks/close-guards.ts'
 import { Button, IconButton } from '../widgets/Button.tsx'
 import { Note } from '../widgets/Note.tsx'
 import { Page } from '../widgets/Page.tsx'
@@ -45,12 +45,9 @@ export function TeamPage({ active, visible, panelId }: ScreenProps) {
       },
     }),
   )
-  useCloseGuard(panelId, {
-    losses() {
-      const { chat } = screen.state.get()
-      return { files: [], terminals: chat ? [{ name: chat.name }] : [] }
-    },
-    letGo() {},
+  useRunningWork(panelId, () => {
+    const { chat } = screen.state.get()
+    return chat ? [{ name: chat.name }] : []
   })
   return (
     <TeamScreenContext value={screen}>
