@@ -19,8 +19,6 @@ export interface Workspaces
   openExternalFiles(paths: readonly string[]): void
   /** Runs after each change of the list, before the pages hear of it. */
   onChanged(listener: () => void): Stop
-  /** For whoever changes the list other than through a channel. */
-  broadcastWorkspaces(): void
   /** For whoever keeps something by its path. The open pages hear of it first. */
   onMoved(listener: (move: ItemMoved) => unknown): Stop
   /** Tells all of them. */
@@ -89,7 +87,6 @@ export function createWorkspaces(
       listeners.add(listener)
       return () => listeners.delete(listener)
     },
-    broadcastWorkspaces,
     onMoved(listener) {
       moveListeners.add(listener)
       return () => moveListeners.delete(listener)
