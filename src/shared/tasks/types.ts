@@ -119,18 +119,14 @@ export interface TeamMember {
 /** `supabase` is the team's shared store, `local` the file on this machine. */
 export type TaskBackend = 'supabase' | 'local'
 
-/**
- * What every task and team channel answers. `fallbackReason` is there whenever the local store
- * answered, and says why the shared one didn't.
- */
+/** Which store answered and, if it was the local one, why the shared one didn't. */
+type Answerer =
+  | { backend: 'supabase'; fallbackReason?: undefined; failure?: undefined }
+  | { backend: 'local'; fallbackReason: string; failure: DatabaseFailure }
+
+/** What every task and team channel answers. */
 export type TaskBackendResult<Payload extends object, Empty extends object = object> =
-  | ({
-      ok: true
-      backend: TaskBackend
-      fallbackReason?: string
-      /** The kind of that reason. */
-      failure?: DatabaseFailure
-    } & Payload)
+  | ({ ok: true } & Answerer & Payload)
   | ({
       ok: false
       backend: TaskBackend | 'unavailable'
