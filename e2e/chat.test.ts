@@ -5,7 +5,12 @@ import { openView } from '../stand-ins/open-view.ts'
 import { openWindow } from '../stand-ins/open-window.ts'
 import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 import { askToReload } from '../stand-ins/reload-page.ts'
-import { type AgentCall, claudeReply, createStandInAgents } from '../stand-ins/stand-in-agents.ts'
+import {
+  type AgentCall,
+  claudeReply,
+  createStandInAgents,
+  type Step,
+} from '../stand-ins/stand-in-agents.ts'
 
 const agents = createStandInAgents()
 let app: RealApp
@@ -143,13 +148,14 @@ test('a reply goes on behind another folder, and what a reload leaves of it can 
   await enter('Wescot')
   const log = page.getByRole('log', { name: 'Conversation with Wescot' })
   const words = Array.from({ length: 40 }, (_, at) => `word${at}`).join(' ')
-  const ask = async (text: string) => {
-    agents.play('claude', claudeReply(words, { pauseMs: 100 }))
+  const reply = claudeReply(words, { pauseMs: 100 })
+  const ask = async (text: string, ...parts: Step[][]) => {
+    agents.play('claude', ...parts)
     await page.getByRole('textbox', { name: 'Message to Wescot' }).fill(text)
     await page.keyboard.press('Enter')
     await log.getByText('word3 ').last().waitFor()
   }
-  await ask('What do we know?')
+  await ask('What do we know?', reply)
   await visitAnotherWorkspace()
   await log.getByText('word39').waitFor()
   await page.getByRole('button', { name: 'New chat' }).click()
@@ -157,7 +163,8 @@ test('a reply goes on behind another folder, and what a reload leaves of it can 
   await page.keyboard.type('And')
   expect(await page.getByRole('textbox', { name: 'Message to Wescot' }).inputValue()).toBe('And')
 
-  await ask('What else?')
+  // Its first words alone: the reload finds it unfinished, however late it comes.
+  await ask('What else?', [...reply.slice(0, 20), { hang: true }], reply)
   // The work of the last build still runs.
   await askToReload(page, 'Reload')
   await page.getByRole('tab', { name: 'Boardroom' }).click()

@@ -114,9 +114,12 @@ describe.skipIf(!hasTestDatabase)('the team (needs PostgreSQL)', () => {
     await alerts.first().waitFor()
     await page.getByRole('button', { name: /^Alerts: / }).click()
     await expect.poll(focused).toContain('Pay the printer')
-    await page.keyboard.press('2')
+    // It says so for a moment only.
+    await Promise.all([
+      page.getByText('Rescheduled to tomorrow: Pay the printer').waitFor(),
+      page.keyboard.press('2'),
+    ])
     await expect.poll(focused).toContain('Order clay')
-    await page.getByText('Rescheduled to tomorrow: Pay the printer').waitFor()
 
     // An agent, a seat and a name are one owner, whose drawer holds what the card has counted.
     const card = page.getByRole('button', { name: 'Penfra, agent, open workload drawer' })

@@ -4,3 +4,10 @@ export const PATIENCE = {
   hookTimeout: 90_000,
   expect: { poll: { timeout: 30_000 } },
 }
+
+/** Several apps with their windows and programs share the machine, which may have few processors. */
+export const APP_PATIENCE = {
+  testTimeout: 300_000,
+  hookTimeout: 300_000,
+  expect: { poll: { timeout: 60_000 } },
+}

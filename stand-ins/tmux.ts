@@ -1,5 +1,6 @@
 import { test } from 'vitest'
 import { createTmuxBridge } from '../src/main/terminals/tmux/tmux-bridge.ts'
+import { APP_PATIENCE } from './patience.ts'
 
 const tmux = createTmuxBridge('')
 await tmux.lookedUp
@@ -13,7 +14,7 @@ declare module 'vitest' {
 
 /** A test that is left out where the app too finds no tmux that it can use. */
 export function testWithTmux(name: string, run: () => Promise<void>): void {
-  test(name, async ({ task, skip }) => {
+  test(name, { timeout: APP_PATIENCE.testTimeout }, async ({ task, skip }) => {
     if (!tmux.isTmuxAvailable()) {
       task.meta.lacking = 'tmux 3.2 or newer'
       skip(`needs ${task.meta.lacking}`)

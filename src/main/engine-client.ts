@@ -13,6 +13,7 @@ export function createEngineClient(
     CORE_ROOT,
   }: Pick<App['startup'], 'MAIN_FOLDER' | 'ENGINE_DIR' | 'CORE_ROOT'>,
   registerOwnedChild: App['registerOwnedChild'],
+  timeoutMs = TIMEOUT_MS,
 ) {
   return createWorkerClient<EngineTasks>(
     () =>
@@ -21,6 +22,6 @@ export function createEngineClient(
         [ENGINE_DIR, CORE_ROOT],
         registerOwnedChild,
       ),
-    { timeoutMs: TIMEOUT_MS },
+    { timeoutMs },
   )
 }

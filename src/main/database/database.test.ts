@@ -14,15 +14,18 @@ import { openDatabase } from './index.ts'
 import { findDatabaseSettings } from './settings.ts'
 import { endStuckConnections } from './stuck-connections.ts'
 
-function open(url: string, authority = '', connectLimitMs?: number) {
+function open(url: string, authority = '', limits?: Parameters<typeof openDatabase>[1]) {
   const folder = temporaryFolder({
     'orrelin-supabase.json': JSON.stringify({ pgUrl: url, caCert: authority }),
   })
   const places = { credentials: folder, shipped: folder, environment: {} }
-  const database = openDatabase(() => findDatabaseSettings(places), connectLimitMs)
+  const database = openDatabase(() => findDatabaseSettings(places), limits)
   onTestFinished(database.close)
   return database
 }
+
+/** Connecting may take as long as ever. */
+const SOON = { checkEveryMs: 500 }
 
 it('says that there is no database, and never shows an address that it cannot read', async () => {
   await expect(open('').query('select 1')).rejects.toThrow(/^no Postgres URL/)
@@ -41,7 +44,9 @@ it('gives up on a server that accepts a connection and says nothing', async () =
   onTestFinished(() => void silent.close())
   await new Promise((resolve) => silent.once('listening', resolve))
   const { port } = silent.address() as { port: number }
-  const database = open(`postgres://operator:secret@127.0.0.1:${port}/tasks`, '', 50)
+  const database = open(`postgres://operator:secret@127.0.0.1:${port}/tasks`, '', {
+    connectLimitMs: 50,
+  })
   await expect(database.query('select 1')).rejects.toThrow('the Postgres connection timed out')
 })
 
@@ -156,7 +161,7 @@ describe.skipIf(!hasTestDatabase)('a connection (needs PostgreSQL)', () => {
     })
     await new Promise((resolve) => network.once('listening', resolve))
     const address = network.address() as AddressInfo
-    const database = open(server.url.replace(port, `${address.port}`), server.authority, 1000)
+    const database = open(server.url.replace(port, `${address.port}`), server.authority, SOON)
     const count = () => database.query('select count(*)::int from counted')
     await server.run('create table counted (one int)')
     await Promise.all([database.query('select pg_sleep(2)'), count(), count()])
@@ -176,7 +181,7 @@ describe.skipIf(!hasTestDatabase)('a connection (needs PostgreSQL)', () => {
     await server.run('create table patient (one int)')
     await server.run('alter role operator set track_activities = off')
     onTestFinished(async () => void (await server.run('alter role operator reset all')))
-    const database = open(server.url, server.authority, 1000)
+    const database = open(server.url, server.authority, SOON)
     await database.query('insert into patient select 1 from pg_sleep(2)')
   })
 

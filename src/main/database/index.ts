@@ -23,6 +23,8 @@ export interface Database {
 const MOST_CONNECTIONS = 4
 /** A network that swallows packets never refuses a connection. Statements may take their time. */
 const CONNECT_LIMIT_MS = 10_000
+/** How often a connection at work is looked after. */
+const CHECK_EVERY_MS = 5000
 /** How soon a connection that says nothing is asked whether its server is still there. */
 const KEEP_ALIVE_MS = 10_000
 
@@ -32,7 +34,7 @@ const KEEP_ALIVE_MS = 10_000
  */
 export function openDatabase(
   findSettings: () => DatabaseSettings,
-  connectLimitMs = CONNECT_LIMIT_MS,
+  { connectLimitMs = CONNECT_LIMIT_MS, checkEveryMs = CHECK_EVERY_MS } = {},
 ): Database {
   let pool: Promise<Pool> | undefined
 
@@ -62,7 +64,7 @@ export function openDatabase(
     const opened = new pg.Pool({ max: MOST_CONNECTIONS, Client: LimitedClient })
     // An idle connection may die at any time; the next statement opens another.
     opened.on('error', () => {})
-    endStuckConnections(opened, () => new LimitedClient(), connectLimitMs / 2)
+    endStuckConnections(opened, () => new LimitedClient(), checkEveryMs)
     return opened
   }
 

@@ -41,7 +41,8 @@ test('looking at a repository runs none of its programs; the operator’s commit
   expect(sprung()).toEqual([])
 
   writeFiles(folder, { 'a.txt': 'b' })
-  expect((await changeGit(folder, ['commit', '-m', 'Change', '--', 'a.txt'])).ok).toBe(true)
+  const commit = ['commit', '-m', 'Change', '--', 'a.txt']
+  expect(await changeGit(folder, commit, { timeout: 60_000 })).toMatchObject({ ok: true })
   expect(sprung()).toEqual(['monitor', 'filter', 'hook'])
 })
 

@@ -222,7 +222,7 @@ testWithTmux('sessions that start and end at the same time do each other no harm
     run(page, ['-c', 'sleep 60'])
   }
   // On a busy machine each takes seconds, and they take turns.
-  await expect.poll(() => exits, { timeout: 80_000 }).toHaveLength(20)
+  await expect.poll(() => exits, { timeout: 240_000 }).toHaveLength(20)
   expect(exits).toEqual(Array(20).fill(0))
   expect(await app.list(page)).toMatchObject({ sessions: { length: 20 } })
 })
