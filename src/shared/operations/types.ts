@@ -32,8 +32,8 @@ export interface ScheduleItem extends CronSchedule {
   schedule: string
   nextFireMs: number | null
   purpose: string
-  /** What a registry has in backticks there, which are left out of the purpose. */
-  code?: string[]
+  /** As a registry has it, with the marks that are left out of the purpose. */
+  writtenPurpose?: string
   /** Only items of the audited inventory carry the status and the machine. */
   coreStatus?: string
   machine?: string

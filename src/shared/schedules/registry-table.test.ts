@@ -25,17 +25,17 @@ Prose ends no table.
       schedule: '`0 7 * * *`',
       agent: 'Oskin',
       purpose: 'Runs digest.sh',
-      code: ['digest.sh'],
+      writtenPurpose: 'Runs `digest.sh`',
     },
     {
       name: 'Sync job',
       schedule: '07:00 daily',
       agent: 'Truvo',
       purpose: 'Keeps the schedule in step',
-      code: [],
+      writtenPurpose: 'Keeps the schedule in step',
     },
-    { name: 'Later', schedule: '', agent: '', purpose: '', code: [] },
-    { name: 'Backup', schedule: 'manual', agent: '', purpose: '', code: [] },
+    { name: 'Later', schedule: '', agent: '', purpose: '', writtenPurpose: '' },
+    { name: 'Backup', schedule: 'manual', agent: '', purpose: '', writtenPurpose: '' },
   ])
   expect(parseAutomations(null)).toEqual([])
 })

@@ -1,5 +1,5 @@
 import { classifySchedule } from './classify.ts'
-import { codeIn, stripInlineMarkdown } from './inline-markdown.ts'
+import { stripInlineMarkdown } from './inline-markdown.ts'
 
 /** Which cell of a registry table holds what; -1 for a column it lacks. */
 export interface RegistryLayout {
@@ -20,8 +20,8 @@ export interface RegistryRow {
 }
 
 export interface ListedRow extends RegistryRow {
-  /** What the purpose was written with in backticks. */
-  code: string[]
+  /** With its marks, which tell where a command begins and ends. */
+  writtenPurpose: string
 }
 
 interface TableLine {
@@ -100,6 +100,6 @@ function readRow(cells: string[], layout: RegistryLayout): ListedRow {
     schedule: cells[layout.schedule] ?? '',
     agent: stripInlineMarkdown(cells[layout.agent]),
     purpose: stripInlineMarkdown(cells[layout.purpose]),
-    code: codeIn(cells[layout.purpose]),
+    writtenPurpose: cells[layout.purpose] ?? '',
   }
 }

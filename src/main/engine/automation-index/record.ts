@@ -49,7 +49,7 @@ export function describeAutomation(
 ): AutomationIndexRecord {
   const { name, agent, schedule, purpose } = item
   const text = [name, agent, schedule, purpose].join(' ').toLowerCase()
-  const runPreview = previewCommand(purpose, item.code)
+  const runPreview = previewCommand(item.writtenPurpose ?? purpose)
   const findings = [
     ownRow(sources, item),
     runPreview ? commandPreview(runPreview) : { files: [], evidence: [] },

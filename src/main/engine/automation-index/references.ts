@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { isAbsolute, join, normalize } from 'node:path'
 import type { RelatedFileKind } from '../../../shared/operations/model.ts'
-import { codeIn } from '../../../shared/schedules/inline-markdown.ts'
+import { codeIn, stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
 import { workspaceFileAliases } from '../../application/core-places.ts'
 import type { EngineFrame } from '../core/frame.ts'
 
@@ -56,10 +56,11 @@ export function namesScript(text: string): boolean {
 }
 
 /** The command a job seems to run. It is only ever shown. */
-export function previewCommand(text: string, quoted = codeIn(text)): string {
+export function previewCommand(text: string): string {
+  const quoted = codeIn(text)
   const command =
     quoted.find((piece) => /bash|node|python|brackwell/i.test(piece)) ??
-    BARE_COMMAND.exec(text)?.[0] ??
+    BARE_COMMAND.exec(stripInlineMarkdown(text))?.[0] ??
     quoted.find((piece) => namesScript(piece) || COMMAND.test(piece.trim()))
   return (command ?? '').trim()
 }

@@ -1,6 +1,5 @@
 import { nameKey } from '../../../shared/hyphenate.ts'
-import type { ScheduleItem } from '../../../shared/operations/types.ts'
-import { codeIn } from '../../../shared/schedules/inline-markdown.ts'
+import { codeIn, stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
 
 /** A script and what it is started with. */
 export interface JobCommand {
@@ -16,13 +15,10 @@ const SCRIPT =
   /(^|\b(?:bash|sh|zsh|node|python3?)\s+)?(?<![\p{L}\p{M}\p{N}_.~/-])([\p{L}\p{M}\p{N}_.~/-]+)\.(?:sh|[cm]?js|ts|py|rb)(?![\w-])/gu
 const END_OF_COMMAND = /[、。|&;]|\d?[<>]|[,:.)](?:\s|$)/
 
-/** The scripts that a job names: in backticks, else in the middle of a sentence. */
-export function commandsOf({
-  purpose,
-  code = codeIn(purpose),
-}: Pick<ScheduleItem, 'purpose' | 'code'>): JobCommand[] {
-  const quoted = code.flatMap((line) => scriptsIn(line, true))
-  return quoted.length > 0 ? quoted : scriptsIn(purpose, false)
+/** The scripts that a job's description names: in backticks, else in the middle of a sentence. */
+export function commandsIn(description: string): JobCommand[] {
+  const quoted = codeIn(description).flatMap((line) => scriptsIn(line, true))
+  return quoted.length > 0 ? quoted : scriptsIn(stripInlineMarkdown(description), false)
 }
 
 /** The first script that a command line starts. */

@@ -5,7 +5,7 @@ import type { EngineFrame } from '../core/frame.ts'
 import {
   commandFit,
   commandOf,
-  commandsOf,
+  commandsIn,
   type JobCommand,
   POSSIBLE,
   startsAlike,
@@ -60,7 +60,7 @@ export function createOwnerFinder(
       place,
       identity: `${item.name}\n${item.agent}`,
       name: { ...name, short: name.short.replace(AGENT_PREFIX, '') },
-      commands: commandsOf(item),
+      commands: commandsIn(item.writtenPurpose ?? item.purpose),
       purpose: nameKey(item.purpose),
     }
   })
@@ -71,7 +71,7 @@ export function createOwnerFinder(
   return (run, mayResemble) => {
     const names = namesOf(run, prefixes)
     // Some scripts log their runs under the name of their file.
-    const command = commandOf(run.command) ?? commandsOf({ purpose: run.label })[0]
+    const command = commandOf(run.command) ?? commandsIn(run.label)[0]
     const isElsewhere = (job: Job) => names.some((name) => areApart(name, job.name))
     const fitOf = ({ commands }: Job) =>
       command ? Math.max(0, ...commands.map((own) => commandFit(own, command))) : 0

@@ -27,7 +27,11 @@ export function createRunReader(frame: EngineFrame) {
   let readHistory: (now: Date) => RunHistory
   return (schedule: ScheduleSummary, now: Date): ScheduleSummary => {
     const jobs = JSON.stringify(
-      schedule.items.map(({ name, agent, purpose, code }) => [name, agent, purpose, code]),
+      schedule.items.map(({ name, agent, purpose, writtenPurpose }) => [
+        name,
+        agent,
+        writtenPurpose ?? purpose,
+      ]),
     )
     if (jobs !== known) readHistory = followRuns(frame, schedule.items)
     known = jobs

@@ -49,7 +49,7 @@ function fromRegistry(frame: EngineFrame, now: Date): ScheduleSummary {
       ...times,
       nextFireMs: nextFireMs(times, now),
       purpose: row.purpose,
-      code: row.code,
+      writtenPurpose: row.writtenPurpose,
       lastRun: null,
     }
   })

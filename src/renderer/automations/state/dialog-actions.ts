@@ -45,7 +45,7 @@ export function createDialogActions(
         const agent = agentId as WorkspaceAutomation['agent']
         openDraftComposer({ mode: 'create', seed: { name, agent, schedule, purpose } })
       } else {
-        openRowComposer({ name, schedule, agentId, purpose })
+        openRowComposer({ name, schedule, agentId, purpose: row.writtenPurpose ?? purpose })
       }
     },
     async draftSaved({ id, name }: WorkspaceAutomation, mode: DraftRequest['mode']) {
