@@ -42,19 +42,8 @@ export function createChatTurns(
     answer: (result: ChatSendResult) => void,
   ): Promise<void> {
     const failures: [backend: ChatBackend, reason: string][] = []
-    let known: Promise<ChatBackend[]> | undefined
-    let searched: Promise<ChatBackend[]> | undefined
+    const fallbacks = createFallbacks()
     let hasStarted = false
-    const knownFallbacks = () => {
-      known ??= installedFallbacks(resolveKnownAgentBin)
-      return known
-    }
-    const programAfter = async (number: number) => {
-      const fallbacks = await knownFallbacks()
-      if (fallbacks.length > 0) return fallbacks[number - 1]
-      searched ??= installedFallbacks(resolveAgentBin)
-      return (await searched)[number - 1]
-    }
     const working = createProgress(run, clock)
 
     // An install may have changed where the shells look.
@@ -73,18 +62,18 @@ export function createChatTurns(
             path,
             env,
             number,
-            hasNext: async () => (await programAfter(number)) !== undefined,
+            hasNext: async () => (await fallbacks.after(number)) !== undefined,
             working,
             started(how) {
               hasStarted = true
               answer({ ok: true, chatId: run.id, cwd: run.cwd, ...how })
-              void knownFallbacks()
+              void fallbacks.look()
             },
           })
         : NOT_INSTALLED
       if (reason === null) return
       failures.push([backend, reason])
-      const next = await programAfter(number)
+      const next = await fallbacks.after(number)
       if (path && next) reportSwitch(run, backend, next, reason)
       backend = next
     }
@@ -119,6 +108,26 @@ export function createChatTurns(
 async function isAnyInstalled(): Promise<boolean> {
   for (const backend of CHAT_BACKENDS) if (await resolveKnownAgentBin(backend)) return true
   return false
+}
+
+/** The programs that take over, in their order. The shells are asked anew only when none is known. */
+function createFallbacks() {
+  let known: Promise<ChatBackend[]> | undefined
+  let searched: Promise<ChatBackend[]> | undefined
+  /** Also ahead of need. */
+  function look(): Promise<ChatBackend[]> {
+    known ??= installedFallbacks(resolveKnownAgentBin)
+    return known
+  }
+  return {
+    look,
+    async after(number: number): Promise<ChatBackend | undefined> {
+      const installed = await look()
+      if (installed.length > 0) return installed[number - 1]
+      searched ??= installedFallbacks(resolveAgentBin)
+      return (await searched)[number - 1]
+    },
+  }
 }
 
 async function installedFallbacks(find: typeof resolveKnownAgentBin): Promise<ChatBackend[]> {
