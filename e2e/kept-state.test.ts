@@ -90,14 +90,17 @@ test('what was torn out has its windows back each time, and a second main window
 
   for (const way of ['window closed', 'quit']) {
     const ended = new Promise((resolve) => app.process.once('exit', resolve))
-    if (way === 'quit') app.process.kill('SIGTERM')
-    else await app.page.close({ runBeforeUnload: true })
+    if (way === 'quit') {
+      await openWindow(app.page)
+      expect(await tabs()).toEqual(['Orrelin Mind', 'Terminal'])
+      // As if the operator had turned to what was torn out again.
+      await popouts()[0]!.evaluate(() => window.dispatchEvent(new Event('focus')))
+      app.process.kill('SIGTERM')
+    } else await app.page.close({ runBeforeUnload: true })
     await ended
     app = await launchApp(core, data)
     await expect.poll(tabs).toEqual(['Orrelin Mind', 'Terminal'])
   }
-  await openWindow(app.page)
-  expect(await tabs()).toEqual(['Orrelin Mind', 'Terminal'])
 })
 
 test('two windows share what is chosen in either, and each has a layout of its own', async () => {

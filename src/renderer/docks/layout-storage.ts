@@ -14,6 +14,11 @@ function readShared(key: string): string | null {
   return text && pageState.hasCompany() ? withoutTornOut(text) : text
 }
 
+/** Of whichever window was used last. Those torn out of it are a part of it. */
+export function keepForNextStart(): void {
+  for (const key of storedKeys('sessionStorage')) pageState.write(key, readOwn(key)!)
+}
+
 /**
  * Each window keeps its own layout as long as it is open, through its reloads too. The next start
  * finds that of the window used last.
@@ -47,9 +52,7 @@ export function createLayoutStorage(): PageStorage {
     storeForWindow(WINDOW_KEY, id)
     pageState.write(WINDOW_KEY, id)
   }
-  window.addEventListener('focus', () => {
-    for (const key of storedKeys('sessionStorage')) pageState.write(key, readOwn(key)!)
-  })
+  window.addEventListener('focus', keepForNextStart)
   window.addEventListener('pagehide', flushAll)
 
   return {
