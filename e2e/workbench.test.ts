@@ -66,7 +66,6 @@ test('a live shell moves to the other dock, into a window of its own, and back',
   expect(await popout.evaluate(() => 'kelvoOS' in window)).toBe(false)
   await expectMarkFrom(popout, 'torn-out')
 
-  await popout.getByRole('tab', { name: 'Terminal' }).focus()
   const zoom = () => popout.evaluate(() => devicePixelRatio)
   const session = await popout.context().newCDPSession(popout)
   const press = (key: string, windowsVirtualKeyCode: number) =>

@@ -27,6 +27,8 @@ export function attachKeyboard(
   terminal.attachCustomKeyEventHandler((event) => {
     // The way on to what is beside it, such as the button that starts the session anew.
     if (event.key === 'Tab' && !target.takesInput()) return false
+    // It zooms. The emulator would take it for the 6 that French keyboards have there too.
+    if (event.ctrlKey && event.key === '-') return false
     const action = event.type === 'keydown' && terminalKeyAction(event, isFullScreen())
     if (!action) return true
     event.preventDefault()
