@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 
 /** For what covers a screen for a while: when it goes, its focus returns to where that was before. */
 export function useFocusReturn(
@@ -16,6 +16,17 @@ export function useFocusReturn(
       }
     }
   }, [element, opener])
+}
+
+/** For a panel that opens among others: it comes into view with the focus. */
+export function useOpenedPanel(): RefObject<HTMLElement | null> {
+  const panel = useRef<HTMLElement>(null)
+  useFocusReturn(panel)
+  useEffect(() => {
+    panel.current!.focus({ preventScroll: true })
+    panel.current!.scrollIntoView({ block: 'nearest' })
+  }, [])
+  return panel
 }
 
 /**

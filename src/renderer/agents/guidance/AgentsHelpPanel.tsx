@@ -1,6 +1,5 @@
-import { useEffect, useRef } from 'react'
 import { Button } from '../../widgets/Button.tsx'
-import { useFocusReturn } from '../../widgets/focus-return.ts'
+import { useOpenedPanel } from '../../widgets/focus-return.ts'
 import { useAgents, useAgentsState } from '../agents-context.ts'
 import styles from './Guidance.module.css'
 
@@ -13,12 +12,7 @@ export function AgentsHelpPanel() {
 function HelpPanel() {
   const { state, tour, navigation } = useAgents()
   const lacksBrains = useAgentsState(({ probe }) => probe.coreChat === 'missing')
-  const panel = useRef<HTMLElement>(null)
-  useFocusReturn(panel)
-  useEffect(() => {
-    panel.current!.focus({ preventScroll: true })
-    panel.current!.scrollIntoView({ block: 'nearest' })
-  }, [])
+  const panel = useOpenedPanel()
   return (
     <section ref={panel} tabIndex={-1} aria-label="Agents tab help" className={styles.help}>
       <header>

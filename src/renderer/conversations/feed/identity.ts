@@ -1,4 +1,5 @@
 import { findPersona, personaTextColor } from '../../personas/find-persona.ts'
+import { initialsOf } from '../../personas/initials.ts'
 
 /** How whoever wrote a post is drawn. */
 export interface BoardroomIdentity {
@@ -33,12 +34,4 @@ export function resolveBoardroomIdentity(name = '', role = ''): BoardroomIdentit
 function colorOfName(name: string): string {
   const hue = [...name].reduce((sum, character) => (sum * 31 + character.charCodeAt(0)) % 360, 0)
   return `hsl(${hue} 42% 64%)`
-}
-
-function initialsOf(name: string): string {
-  const words = name.split(/\s+/).filter(Boolean)
-  return words
-    .slice(0, 2)
-    .map((word) => [...word][0]!.toUpperCase())
-    .join('')
 }

@@ -1,6 +1,5 @@
-import { useEffect, useRef } from 'react'
 import { Button } from '../../widgets/Button.tsx'
-import { useFocusReturn } from '../../widgets/focus-return.ts'
+import { useOpenedPanel } from '../../widgets/focus-return.ts'
 import { formatRelativeAge } from '../../widgets/formatters.ts'
 import { LongText } from '../../widgets/LongText.tsx'
 import { TitledPanel } from '../../widgets/TitledPanel.tsx'
@@ -18,12 +17,7 @@ function Transcript({ meta, content }: NonNullable<TeamScreenState['transcript']
   const { state } = useTeamScreen()
   const { file, title, surface, agent, started } = meta
   const isSample = file === SAMPLE_SESSION.meta.file
-  const panel = useRef<HTMLElement>(null)
-  useFocusReturn(panel)
-  useEffect(() => {
-    panel.current!.focus({ preventScroll: true })
-    panel.current!.scrollIntoView({ block: 'nearest' })
-  }, [])
+  const panel = useOpenedPanel()
   const close = () => state.set({ transcript: null })
   return (
     <TitledPanel
