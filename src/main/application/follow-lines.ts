@@ -1,5 +1,6 @@
 import { constants, fstatSync, readSync, type Stats } from 'node:fs'
 import { parseRecord } from '../../shared/values.ts'
+import { splitLines } from './json-lines.ts'
 import { withRegularFile } from './regular-files.ts'
 
 const PIECE_BYTES = 1024 * 1024
@@ -42,7 +43,7 @@ export function followLines({ startAnew, take }: LineTaker): (file: string) => v
       position += piece.length
       const bytes = rest.length > 0 ? Buffer.concat([rest, piece]) : piece
       const end = bytes.lastIndexOf(LINE_FEED) + 1
-      for (const line of bytes.toString('utf8', 0, end).split('\n')) if (line.trim()) take(line)
+      for (const line of splitLines(bytes.toString('utf8', 0, end))) take(line)
       rest = bytes.length - end > LONGEST_LINE_BYTES ? NOTHING : bytes.subarray(end)
     }
     // Some writers leave out the last line feed, and others are still writing.

@@ -44,6 +44,17 @@ function invalidRow(line: string): InvalidRow {
   return { invalid: true, line: redact(line.slice(0, LONGEST_SECRET)).slice(0, 200) }
 }
 
+/**
+ * Those that aren't blank. A file from elsewhere may hold millions that are, so a whole run of them
+ * parts two others.
+ */
+export function splitLines(text: string): string[] {
+  return text
+    .split(/\n(?:\s*\n)?/)
+    .map((line) => line.replace(/\r$/, ''))
+    .filter((line) => line.trim() !== '')
+}
+
 /** The last `limit` lines that aren't blank, in their order. */
 export function readLastLines(file: string, limit: number): string[] {
   try {
@@ -54,13 +65,7 @@ export function readLastLines(file: string, limit: number): string[] {
         readSync(descriptor, bytes, 0, bytes.length, start)
         // The first line may have begun before, in the middle of a character even.
         const firstWhole = start === 0 ? 0 : bytes.indexOf(LINE_FEED) + 1 || bytes.length
-        const lines = bytes
-          .subarray(firstWhole)
-          .toString('utf8')
-          // A file from elsewhere may hold millions of blank lines: each run of them parts two others.
-          .split(/\n(?:\s*\n)?/)
-          .map((line) => line.replace(/\r$/, ''))
-          .filter((line) => line.trim() !== '')
+        const lines = splitLines(bytes.toString('utf8', firstWhole))
         if (start === 0 || lines.length >= limit || length >= MAX_READ_BYTES) {
           return lines.slice(-limit)
         }

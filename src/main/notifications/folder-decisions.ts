@@ -1,12 +1,14 @@
 import type { NotificationResolution } from '../../shared/notifications/types.ts'
 import { parseRecord } from '../../shared/values.ts'
+import { safeStat } from '../application/files.ts'
 import { followLines } from '../application/follow-lines.ts'
 import { type FeedRow, notificationStableId, plainText } from './rows.ts'
 
 /** In characters. No decision that the app writes is as long, and each one may be shown many times. */
 const LONGEST_DECISION = 20_000
-/** More than a life's work. A folder from elsewhere may bring millions. */
-const MOST_DECISIONS = 200_000
+/** More than a life's work. A folder from elsewhere may bring millions, and any number of broken ones. */
+const MOST_LINES = 200_000
+const MOST_BYTES = 32 * 1024 * 1024
 /**
  * How many ids are made at a reading to find rows that were decided when the folder was connected as
  * another workspace. A folder from elsewhere may call for millions; what is left then waits again.
@@ -26,6 +28,7 @@ export interface FolderDecisions {
 }
 
 export const NO_DECISIONS: FolderDecisions = { isDamaged: false, find: () => null }
+const UNREADABLE: FolderDecisions = { isDamaged: true, find: () => null }
 
 /** Reads what lies beside a feed. The files pile up for years, so only what was added is read again. */
 export function createDecisionReader(file: string): () => FolderDecisions {
@@ -43,12 +46,12 @@ export function createDecisionReader(file: string): () => FolderDecisions {
       isDamaged = false
     },
     take(line) {
-      const isTaken = count < MOST_DECISIONS && line.length <= LONGEST_DECISION
+      count += 1
+      const isTaken = count <= MOST_LINES && line.length <= LONGEST_DECISION
       const row = isTaken ? parseRecord(line) : null
       if (!row) isDamaged = true
       const id = plainText(row?.notificationId)
       if (!id) return
-      count += 1
       const decision = { resolution: row as unknown as NotificationResolution, order: count }
       const digest = plainText(row?.questionDigest)
       byId.set(id, decision)
@@ -66,6 +69,7 @@ export function createDecisionReader(file: string): () => FolderDecisions {
   }
 
   return () => {
+    if ((safeStat(file)?.size ?? 0) > MOST_BYTES) return UNREADABLE
     readOn(file)
     let idsLeft = MOST_FORMER_IDS
 

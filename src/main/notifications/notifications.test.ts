@@ -7,6 +7,7 @@ import {
   readFileSync,
   statSync,
   symlinkSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -113,6 +114,16 @@ describe('the inbox', () => {
       { invalid: true, line: '5' },
       { invalid: true, line: 'null' },
     ])
+  })
+
+  it('lists what waits beside decisions too large to be anybody’s', () => {
+    write(join(shop.path, SHOP_FEED), { id: 'a', title: 'Pay', requiresApproval: true })
+    const file = join(shop.path, '.orrelin/notifications/resolutions.jsonl')
+    write(file, { notificationId: 'a', action: 'approve' })
+    expect(inbox.list([shop], 10)).toMatchObject({ waiting: 0, damagedFiles: [] })
+    // An archive holds as many blanks in next to nothing.
+    truncateSync(file, 50 * 1024 ** 2)
+    expect(inbox.list([shop], 10)).toMatchObject({ waiting: 1, damagedFiles: [file] })
   })
 
   it('says where decisions are damaged, but not of one that is still being written', () => {

@@ -8,6 +8,7 @@ import type {
   WorkspaceLayerStatus,
 } from '../../shared/workspaces/types.ts'
 import { isFolder, readFolder, readText } from '../application/files.ts'
+import { splitLines } from '../application/json-lines.ts'
 import { damagedCopy, setAside } from '../application/set-aside.ts'
 import { syncRuntimeAdapters } from './adapters.ts'
 import { appendNotification } from './feed.ts'
@@ -225,6 +226,5 @@ function findLinks(layer: LayerFolder): string[] {
 function countRows(layer: LayerFolder, key: string): number {
   const file = join(layer.path, key)
   const text = isInPlace(layer.root, file) ? readText(file) : null
-  // Split at each line feed, a file of nothing else would hold this process up.
-  return text?.split(/\n\s*/).filter((line) => line.trim() !== '').length ?? 0
+  return splitLines(text ?? '').length
 }
