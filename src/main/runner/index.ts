@@ -4,6 +4,7 @@ import { EMPTY_RUN_COUNTS } from '../../shared/runner/types.ts'
 import { text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
+import { requireCore } from '../application/resolve-core.ts'
 import { createWorkerClient, startWorker } from '../application/worker-client.ts'
 import { LAYER_DIR } from '../workspaces/layer-folder.ts'
 import { createConnectorCheck } from './connectors.ts'
@@ -40,6 +41,8 @@ export function runnerHandlers(
     'kelvo:getRunnerRuns': (_page, limit) =>
       envelope(
         async () => {
+          // Its log would read as one without a single alarm.
+          requireCore(CORE_ROOT)
           const runs = await read('readRuns', RUNNER_RUNS_LOG, limit)
           return {
             ok: true as const,
@@ -53,6 +56,7 @@ export function runnerHandlers(
     'kelvo:getRunnerApprovals': () =>
       envelope(
         async () => {
+          requireCore(CORE_ROOT)
           const approvals = await read('readApprovals', RUNNER_APPROVALS_DIR)
           const pending = approvals.filter(({ status }) => status === 'pending').length
           return { ok: true as const, approvals, pending, path: RUNNER_APPROVALS_DIR }
@@ -65,12 +69,13 @@ export function runnerHandlers(
         writeLane: { armed: false },
       }),
     'kelvo:decideRunnerApproval': (_page, approvalId, decision, revision) =>
-      envelope(() =>
-        decideRunnerApproval(app, runner, RUNNER_APPROVALS_DIR, {
+      envelope(() => {
+        requireCore(CORE_ROOT)
+        return decideRunnerApproval(app, runner, RUNNER_APPROVALS_DIR, {
           id: text(approvalId),
           decision: text(decision),
           revision: text(revision),
-        }),
-      ),
+        })
+      }),
   }
 }

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { addStandInRunner } from '../../../stand-ins/stand-in-runner.ts'
@@ -26,6 +26,17 @@ beforeEach(() => {
   const read = async (task: keyof typeof recordTasks, file: string, limit?: unknown) =>
     recordTasks[task](file, limit) as never
   handlers = runnerHandlers(app, (folder) => folder, read)
+})
+
+it('tells nothing of a Core that is away', async () => {
+  rmSync(join(core, 'agents'), { recursive: true })
+  const answers = await Promise.all([
+    handlers['kelvo:getRunnerRuns'](page, 0),
+    handlers['kelvo:getRunnerApprovals'](page),
+    handlers['kelvo:decideRunnerApproval'](page, 'mail', 'approve', 'seen'),
+  ])
+  const error = expect.stringContaining("isn't there at the moment")
+  for (const answer of answers) expect(answer).toMatchObject({ ok: false, error })
 })
 
 const lines = (...values: unknown[]) =>
