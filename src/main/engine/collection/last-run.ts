@@ -31,7 +31,8 @@ export function followLastRun(last: LastRun | undefined, run: Run, isLater: IsLa
   if (run.rc) return { newest, success, failure: run, successes: 0 }
   if (run.owners.certainty === 'certain') return { newest, success: run, successes: 0 }
   const isSettled = failure && isRepeated(failure, run)
-  return { newest, success, failure: isSettled ? undefined : failure, successes: successes + 1 }
+  const ended = run.rc === null ? 0 : 1
+  return { newest, success, failure: isSettled ? undefined : failure, successes: successes + ended }
 }
 
 /** Two runs of one name that resemble a single job are runs of the same, whichever it is. */

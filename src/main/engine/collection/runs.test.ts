@@ -134,6 +134,15 @@ test('no success of a sibling hides a failure, and a job that works again is wel
   expect(codesAt(96)).toEqual([0, 0, 0])
 })
 
+test('a run that only began is no success of its siblings', () => {
+  const began = [2, 3, 4].map((minute) => run(minute, 'mail.sh', { rc: null })).join('')
+  const { file, read } = createFeed(OTHERS, run(1, 'mail.sh', { rc: 3 }) + began)
+  const codes = () => read().items.flatMap(({ lastRun }) => lastRun?.rc ?? [])
+  expect(codes()).toEqual([3, 3, 3])
+  for (const minute of [5, 6, 7]) appendFileSync(file, run(minute, 'mail.sh'))
+  expect(codes()).toEqual([0, 0, 0])
+})
+
 test('a busy job hides no other’s last run, and an interval counts from it', () => {
   const busy = Array.from({ length: 3000 }, (_, index) => run(10 + index, 'probe')).join('')
   const { read } = createFeed([['Probe'], ['Weekly']], run(1, 'weekly', { rc: 3 }) + busy)
