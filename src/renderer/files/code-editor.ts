@@ -50,6 +50,9 @@ import { type LineEnding, lineEndingOf } from './line-endings.ts'
 /** Completions read the whole text at each key: in a long one they come only when asked for. */
 const LONG_TEXT = 100_000
 
+/** In a longer line that has colours Chromium may take a second for each key. */
+const LONG_LINE = 5000
+
 const BYTE_ORDER_MARK = '\uFEFF'
 
 /** Marks what came from outside: it is no edit of the operator's. */
@@ -188,7 +191,8 @@ export function createCodeEditor(
       wantedLanguage = wanted
       const isProse = !wanted || wanted.name === 'Markdown'
       view.dispatch({ effects: direction.reconfigure(isProse ? LINES_IN_OWN_DIRECTION : []) })
-      const support = wanted ? await wanted.load().catch(() => []) : []
+      const hasColours = ![...view.state.doc.iterLines()].some(({ length }) => length > LONG_LINE)
+      const support = wanted && hasColours ? await wanted.load().catch(() => []) : []
       if (wantedLanguage === wanted) view.dispatch({ effects: language.reconfigure(support) })
     },
     /**
