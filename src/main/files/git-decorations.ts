@@ -128,16 +128,12 @@ interface Run<T> {
  * Keeps the result of a slow run for a while. After a change it is read again sooner, but never so
  * often that git takes more than a fifth of the time.
  */
-function createRunCache<T>(
-  start: (key: string) => Promise<T>,
-  freshFor: number,
-  now = () => performance.now(),
-) {
+function createRunCache<T>(start: (key: string) => Promise<T>, freshFor: number) {
   const runs = new Map<string, Run<T>>()
 
   function isFresh(run: Run<T>): boolean {
     if (run.endedAt === null) return true
-    const age = now() - run.endedAt
+    const age = performance.now() - run.endedAt
     return age < (run.outdated ? Math.min(freshFor, run.duration * 4) : freshFor)
   }
 
@@ -145,11 +141,11 @@ function createRunCache<T>(
     get(key: string): Promise<T> {
       const last = runs.get(key)
       if (last && isFresh(last)) return last.result
-      const startedAt = now()
+      const startedAt = performance.now()
       const run: Run<T> = { result: start(key), endedAt: null, duration: 0, outdated: false }
       runs.set(key, run)
       const end = () => {
-        run.endedAt = now()
+        run.endedAt = performance.now()
         run.duration = run.endedAt - startedAt
       }
       run.result.then(end, end)

@@ -20,14 +20,10 @@ export function googleSetup(appRoot: string): GoogleSetup {
 }
 
 /** Connects mail and calendar when it is run in a terminal of this machine, as it stands. */
-export function googleSetupCommand(
-  appRoot: string,
-  environment = process.env,
-  platform = process.platform,
-): string {
+export function googleSetupCommand(appRoot: string, environment = process.env): string {
   const given = PLACES.filter((name) => environment[name])
   const script = join('scripts', 'mail-setup-oauth.cjs')
-  if (platform === 'win32') {
+  if (process.platform === 'win32') {
     const settings = given.map((name) => `set "${name}=${environment[name]}" && `).join('')
     return `cd /d "${appRoot}" && ${settings}"${NODE_BIN}" ${script}`
   }

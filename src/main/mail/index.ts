@@ -4,7 +4,7 @@ import { type MailAction, readMailAction, THREAD_ID_RE } from '../../shared/mail
 import type { MailMessage, MailStatus, MailSyncResult } from '../../shared/mail/types.ts'
 import { record, text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
-import { type Clock, systemClock } from '../application/clock.ts'
+import { systemClock } from '../application/clock.ts'
 import { readJsonRecord } from '../application/files.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
 import { authState } from '../engine/mail/auth.ts'
@@ -22,7 +22,6 @@ const LAST_WORDS_MS = 30
 /** The mailbox as it lies on this machine. What changes it or asks the provider is a script. */
 export function createMail(
   app: Pick<App, 'startup' | 'appendCommandLog' | 'registerOwnedChild' | 'firstWindow'>,
-  clock: Clock = systemClock,
 ) {
   const scripts = createMailScripts(app)
   const queue = createActionQueue()
@@ -50,7 +49,7 @@ export function createMail(
 
   const autoSync = createAutoSync(async () => {
     if (!isSyncing && app.firstWindow() && mailState()) await sync(false, 'automatic')
-  }, clock)
+  })
 
   const handlers: HandlersOf<typeof mailChannels> = {
     'kelvo:mailStatus': () =>
@@ -97,7 +96,7 @@ export function createMail(
         const { threadId } = request
         waiting.add(request)
         if (isEnding) {
-          clock.after(LAST_WORDS_MS, leaveWaiting)
+          systemClock.after(LAST_WORDS_MS, leaveWaiting)
           return { ok: true, threadId }
         }
         return queue(threadId, async () =>

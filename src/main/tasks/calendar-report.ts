@@ -15,8 +15,8 @@ const NO_ACCESS = [400, 401, 403]
 export async function readCalendarReport(
   connect: () => Promise<GoogleClient>,
   setup: () => GoogleSetup,
-  now = new Date(),
 ): Promise<TasksCalendarReport> {
+  const now = new Date()
   return {
     generatedAt: now.toISOString(),
     tasks: { available: false, status: 'disabled', items: [], lists: [] },

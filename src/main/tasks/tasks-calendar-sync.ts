@@ -21,8 +21,8 @@ export interface CalendarStampResult {
 
 export type CalendarSync = ReturnType<typeof createCalendarSync>
 
-export function calendarTarget(environment = process.env): string {
-  return environment.ORRELIN_CALENDAR_ID || 'primary'
+export function calendarTarget(): string {
+  return process.env.ORRELIN_CALENDAR_ID || 'primary'
 }
 
 /** Keeps one event for each task that is due. `connect` fails without the operator's consent. */

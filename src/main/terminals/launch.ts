@@ -22,10 +22,7 @@ export function terminalEnvironment(): Record<string, string> {
 }
 
 /** A preset replaces a login shell, so it runs as in a terminal opened by hand. */
-export async function commandForPreset(
-  preset: string,
-  commandFor = shellCommandFor,
-): Promise<{
+export async function commandForPreset(preset: string): Promise<{
   program: string
   args: string[]
   /** The agent that replaces the shell; empty for a shell that stays. */
@@ -34,7 +31,7 @@ export async function commandForPreset(
   const program = defaultShell()
   const agent = agentPreset(preset)?.program
   if (!agent) return { program, args: defaultShellArgs(), agent: '' }
-  const command = await commandFor(agent)
+  const command = await shellCommandFor(agent)
   if (!command) throw new Error(AGENT_NOT_FOUND)
   return {
     program,

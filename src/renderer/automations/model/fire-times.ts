@@ -23,14 +23,10 @@ const DAY_AND_TIME = new Intl.DateTimeFormat(undefined, {
   minute: '2-digit',
 })
 
-export function formatNextRunDay(
-  nextFire: number | null,
-  status: AutomationStatus,
-  now = Date.now(),
-): string {
+export function formatNextRunDay(nextFire: number | null, status: AutomationStatus): string {
   if (status === 'draft') return 'Not auto-running'
   if (!nextFire) return status === 'manual' ? 'Manual trigger' : 'No next run'
-  const days = Math.round((midnight(nextFire) - midnight(now)) / 86_400_000)
+  const days = Math.round((midnight(nextFire) - midnight(Date.now())) / 86_400_000)
   if (days === 0) return 'Today'
   return days === 1 ? 'Tomorrow' : DAY.format(nextFire)
 }
