@@ -115,6 +115,7 @@ test('a held run that somebody else decided stays in sight and tells who did', a
   await card.getByRole('button', { name: 'Deny' }).waitFor()
   rmSync(record)
   await card.getByRole('button', { name: 'Deny' }).click()
+  await card.getByText('Gone', { exact: true }).waitFor()
   await card.getByText(/record is gone/).waitFor()
   expect(await card.getByRole('button').count()).toBe(0)
   await page.getByRole('button', { name: 'Refresh' }).click()
