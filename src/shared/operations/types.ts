@@ -34,7 +34,8 @@ export interface ScheduleItem extends CronSchedule {
   purpose: string
   /** As a registry has it, with the marks that are left out of the purpose. */
   writtenPurpose?: string
-  /** Only items of the audited inventory carry the status and the machine. */
+  /** Only items of the audited inventory carry an id, the status and the machine. */
+  id?: string
   coreStatus?: string
   machine?: string
   lastRun: RunEvent | null

@@ -38,6 +38,8 @@ interface Job {
   /** Lines of one name and owner are one job with several times. */
   identity: string
   name: JobName
+  /** Empty in the written registry. */
+  id: string
   commands: JobCommand[]
   purpose: string
 }
@@ -60,11 +62,12 @@ export function createOwnerFinder(
       place,
       identity: `${item.name}\n${item.agent}`,
       name: { ...name, short: name.short.replace(AGENT_PREFIX, '') },
+      id: readName(item.id ?? '', prefixes).whole,
       commands: commandsIn(item.writtenPurpose ?? item.purpose),
       purpose: nameKey(item.purpose),
     }
   })
-  const byName = groupJobs(jobs, ({ name }) => [name.whole])
+  const byName = groupJobs(jobs, ({ name, id }) => [name.whole, id])
   const byShortName = groupJobs(jobs, ({ name }) => [name.short, plainLatin(name.short)])
   const byScript = groupJobs(jobs, ({ commands }) => commands.map(({ name }) => name))
 

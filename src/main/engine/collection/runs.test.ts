@@ -54,6 +54,22 @@ test('a run that names one job is no other’s, however alike they are called', 
   ])
 })
 
+test('a run may name a job of the inventory by its id', () => {
+  const automations = [
+    { id: 'app.orrelin.gtasks', name: 'Lists both ways', machine: 'studio' },
+    { id: 'com.mara.copy', name: 'Copy to the server', machine: 'studio' },
+  ]
+  const frame = createTestCore({
+    'automations-inventory.json': JSON.stringify({ automations }),
+    [FEED]: run(1, 'gtasks') + run(2, 'com.mara.copy'),
+  })
+  const { items } = createRunReader(frame)(buildSchedule(frame, NOW), NOW)
+  expect(items.map(({ lastRun }) => [lastRun?.label, lastRun?.isGuess])).toEqual([
+    ['gtasks', false],
+    ['com.mara.copy', false],
+  ])
+})
+
 const MAIL = '`bash scripts/mail.sh'
 const MAILS = ['Mail to cafes', 'Mail to hotels', 'Mail to new hotels']
 const OTHERS = [

@@ -27,7 +27,8 @@ export function createRunReader(frame: EngineFrame) {
   let readHistory: (now: Date) => RunHistory
   return (schedule: ScheduleSummary, now: Date): ScheduleSummary => {
     const jobs = JSON.stringify(
-      schedule.items.map(({ name, agent, purpose, writtenPurpose }) => [
+      schedule.items.map(({ id, name, agent, purpose, writtenPurpose }) => [
+        id,
         name,
         agent,
         writtenPurpose ?? purpose,

@@ -22,6 +22,7 @@ function fromInventory(frame: EngineFrame, now: Date): ScheduleSummary | null {
       const trigger = text(row.trigger)
       const times = classifyTrigger(trigger)
       return {
+        id: text(row.id),
         name: text(row.name) || text(row.id),
         agent: text(row.owningAgent) || text(row.agent),
         schedule: trigger || times.kind,
