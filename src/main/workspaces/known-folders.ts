@@ -68,7 +68,8 @@ export function withState(workspace: ConnectedWorkspace): ConnectedWorkspace {
  */
 export function connectFolder(known: KnownFolders, path: string, name: string): Change {
   const mark = folderMark(path)
-  const moved = known.workspaces.find((one) => isMovedTo(one, path, mark))
+  const alike = known.workspaces.filter((one) => isMovedTo(one, path, mark))
+  const moved = alike.find((one) => one.path === path) ?? alike[0]
   if (moved) return { workspace: moved, moves: place(known, moved, path) }
   const returned = findReturned(known, mark)
   if (returned) return addFolder(known, path, name, returned)

@@ -110,6 +110,19 @@ describe('connecting folders', () => {
     expect(registry.addWorkspace({ root: folder }).id).toBe(id)
   })
 
+  it('takes no connected folder for its twin on a copied disk that is away', ({ skip }) => {
+    skip(!keepsMarks())
+    const path = project('twin')
+    const mark = folderMark(path)
+    const twins = [
+      { id: 'away', path: join(base, 'home/disk/twin'), mark },
+      { id: 'here', path, mark },
+    ]
+    writeFileSync(file, JSON.stringify({ workspaces: twins }))
+    expect(registry.addWorkspace({ root: path }).id).toBe('here')
+    expect(registry.connectedWorkspaces()).toHaveLength(2)
+  })
+
   /** Its path is taken by another folder, which an earlier one still holds the number of. */
   function replace(folder: string): string {
     renameSync(folder, `${folder}-moved`)
