@@ -217,11 +217,14 @@ test('the keys of the search walk what was found, open a file, and show a folder
   await page.getByRole('tab', { name: 'first.txt' }).waitFor()
   await page.getByRole('button', { name: 'Close', exact: true }).click()
 
-  // Without waiting for the answer.
-  await search.fill('found')
-  await search.press('Enter')
-  await row(/^scripts/).waitFor()
-  await expect.poll(() => row(/^found/).getAttribute('aria-selected')).toBe('true')
+  // Enter takes the best, not what was chosen among other hits, whether the answer has come or not.
+  for (const isAnswered of [true, false]) {
+    await search.fill('found')
+    if (isAnswered) await row(/^found/).waitFor()
+    await search.press('Enter')
+    await row(/^scripts/).waitFor()
+    await expect.poll(() => row(/^found/).getAttribute('aria-selected')).toBe('true')
+  }
   await closeFile()
 })
 

@@ -129,6 +129,13 @@ export function FileTree(props: FileTreeProps) {
   }
 
   useFieldKeys(props.field, onKeyDown, current >= 0 ? `${id}${current}` : null)
+  useEffect(() => {
+    const input = props.field?.current
+    // What was chosen among the hits of one text is no choice among those of the next.
+    const forget = () => setGoal(null)
+    input?.addEventListener('input', forget)
+    return () => input?.removeEventListener('input', forget)
+  }, [props.field])
 
   const first = Math.max(0, view.first - SPARE_ROWS)
   const last = Math.min(rows.length, view.first + view.count + SPARE_ROWS)
