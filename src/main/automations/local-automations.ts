@@ -11,7 +11,7 @@ import {
   type UnusableFile,
   type WorkspaceAutomation,
 } from '../../shared/automations/types.ts'
-import { errorMessage, isRecord, parseJson, text } from '../../shared/values.ts'
+import { errorMessage, isRecord, parseRecord, text } from '../../shared/values.ts'
 import {
   partFromOtherNames,
   readFolder,
@@ -191,8 +191,8 @@ function readOwn(dir: string, id: string): WorkspaceAutomation | null {
 function readOne(dir: string, name: string): WorkspaceAutomation {
   const file = fileOf(dir, name)
   if (lstatSync(file).isSymbolicLink()) throw new Error('It is a link, which is not followed.')
-  const value = parseJson(readRegularFileSync(file, MAX_BYTES).toString('utf8'))
-  if (!isRecord(value)) throw new Error('It holds no valid JSON object.')
+  const value = parseRecord(readRegularFileSync(file, MAX_BYTES).toString('utf8'))
+  if (!value) throw new Error('It holds no valid JSON object.')
   // Whatever else a program keeps beside them is no automation.
   if (!value.id && !value.name) throw new Error('It has neither an id nor a name.')
   const { agent, createdAt, updatedAt } = value
