@@ -8,7 +8,7 @@ import { type FeedRow, notificationStableId, plainText } from './rows.ts'
 const LONGEST_DECISION = 20_000
 /** More than a life's work. A folder from elsewhere may bring millions, and any number of broken ones. */
 const MOST_LINES = 200_000
-const MOST_BYTES = 32 * 1024 * 1024
+const MOST_BYTES = 128 * 1024 * 1024
 /**
  * How many ids are made at a reading to find rows that were decided when the folder was connected as
  * another workspace. A folder from elsewhere may call for millions; what is left then waits again.

@@ -122,7 +122,7 @@ describe('the inbox', () => {
     write(file, { notificationId: 'a', action: 'approve' })
     expect(inbox.list([shop], 10)).toMatchObject({ waiting: 0, damagedFiles: [] })
     // An archive holds as many blanks in next to nothing.
-    truncateSync(file, 50 * 1024 ** 2)
+    truncateSync(file, 200 * 1024 ** 2)
     expect(inbox.list([shop], 10)).toMatchObject({ waiting: 1, damagedFiles: [file] })
   })
 
