@@ -3,7 +3,7 @@
  * only, and few fonts hold them.
  */
 export function capitalizeWords(text: string): string {
-  return text.replace(/(?<![\p{L}\p{M}\p{N}_])(?!\p{Script=Georgian})\p{Ll}/gu, (letter) =>
+  return text.replace(/(?<![\p{L}\p{M}\p{N}_]['’]?)(?!\p{Script=Georgian})\p{Ll}/gu, (letter) =>
     letter.toUpperCase(),
   )
 }

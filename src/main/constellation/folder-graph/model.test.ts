@@ -27,6 +27,7 @@ test.each([
   ['e2e-tests', 'E2e Tests'],
   ['___', ''],
   ['übersicht-öl', 'Übersicht Öl'],
+  ["ada's vases", "Ada's Vases"],
   ['ანგარიში', 'ანგარიში'],
   ['U\u0308bersicht', 'U\u0308bersicht'],
 ])('%s reads as "%s"', (name, label) => expect(pretty(name)).toBe(label))
