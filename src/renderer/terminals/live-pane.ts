@@ -7,6 +7,7 @@ import { watchPlacement } from '../widgets/placement.ts'
 import { agentWait } from './agent-wait.ts'
 import { blinkCursor } from './cursor-blink.ts'
 import { createEmulator } from './emulator.ts'
+import { startableCommand, typeCommand } from './first-command.ts'
 import { isTerminalSessionHeld } from './held-sessions.ts'
 import { acceptImages } from './images.ts'
 import { attachKeyboard } from './keyboard.ts'
@@ -67,10 +68,6 @@ interface LivePaneParts {
   onFind(): void
 }
 
-const INITIAL_COMMAND_MS = 400
-/** Until a shell edits its lines itself, the system keeps this much of one and drops the rest. */
-const SYSTEM_LINE_BYTES = 1000
-const SHELL_START_MS = 10_000
 /** A program must have taken the whole paste in before the key that sends it. */
 const COMPOSER_ENTER_MS = 140
 const SMALLEST_HOST_PX = 40
@@ -264,15 +261,6 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     return id
   }
 
-  /** The shell that it is typed into may not find the program by its name, as the app does. */
-  async function typedCommand(): Promise<string> {
-    const { initialCommand = '' } = parts.props()
-    if (!/^claude(?: |$)/.test(initialCommand)) return initialCommand
-    const command = await kelvoOS.terminalAgentCommand('claude')
-    if (command === null) throw new Error(AGENT_NOT_FOUND)
-    return command + initialCommand.slice('claude'.length)
-  }
-
   async function begin(): Promise<void> {
     // React mounts twice during development; the first pane is gone by now.
     await Promise.resolve()
@@ -287,7 +275,7 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
       return
     }
     if (!attachSessionId && parts.props().restoreHistory) await restoreHistory().catch(() => {})
-    const command = attachSessionId ? '' : await typedCommand()
+    const command = attachSessionId ? '' : await startableCommand(parts.props().initialCommand)
     if (stopped) return
     const id = attachSessionId ?? (await create())
     if (stopped || !(await session.attach(id, shownSeq))) return
@@ -296,17 +284,7 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     parts.props().onSession?.(id)
     refit()
     takeFocus()
-    if (command) typeCommand(id, `${command}\r`, 0)
-  }
-
-  /** A shell that edits its lines has pasted text marked. Only a long command has to wait for that. */
-  function typeCommand(id: string, line: string, waitedMs: number): void {
-    setTimeout(() => {
-      const waited = waitedMs + INITIAL_COMMAND_MS
-      const isKept = new TextEncoder().encode(line).length <= SYSTEM_LINE_BYTES
-      if (isKept || terminal.modes.bracketedPasteMode || waited >= SHELL_START_MS) sendTo(id, line)
-      else typeCommand(id, line, waited)
-    }, INITIAL_COMMAND_MS)
+    if (command) typeCommand(terminal, `${command}\r`, (line) => sendTo(id, line))
   }
 
   function sendTo(id: string, data: string): void {
