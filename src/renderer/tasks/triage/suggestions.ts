@@ -28,18 +28,25 @@ export function triageSuggestions(
   todayKey: string,
 ): TriageSuggestion[] {
   if (!snapshot) return []
-  const issues = snapshot.ops.issues.map(
-    ({ automation, code, severity, message }): TriageSuggestion => ({
-      id: `issue:${automation}:${code}`,
-      title: triageTitle(automation),
-      source: 'issue',
-      severity: severity === 'critical' || severity === 'warning' ? severity : 'info',
-      detail: message,
-      owner: OWNER,
-      project: 'system-triage',
-      due: severity === 'critical' ? todayKey : null,
-    }),
-  )
+  const issues = new Map<string, TriageSuggestion>()
+  for (const { automation, code, severity, message } of snapshot.ops.issues) {
+    const id = `issue:${automation}:${code}`
+    const known = issues.get(id)
+    // A job may lack several files, which are one task.
+    if (known) known.detail += ` · ${message}`
+    else {
+      issues.set(id, {
+        id,
+        title: triageTitle(automation),
+        source: 'issue',
+        severity: severity === 'critical' || severity === 'warning' ? severity : 'info',
+        detail: message,
+        owner: OWNER,
+        project: 'system-triage',
+        due: severity === 'critical' ? todayKey : null,
+      })
+    }
+  }
   const stale = snapshot.kelvo.freshness
     .filter((signal) => signal.stale)
     .map(({ label, note, ageH }): TriageSuggestion => {
@@ -55,7 +62,7 @@ export function triageSuggestions(
         due: null,
       }
     })
-  return [...issues, ...stale].sort(
+  return [...issues.values(), ...stale].sort(
     (a, b) => SEVERITIES.indexOf(a.severity) - SEVERITIES.indexOf(b.severity),
   )
 }

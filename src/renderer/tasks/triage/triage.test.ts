@@ -84,6 +84,12 @@ it('makes candidates of issues and stale signals, until they are decided', () =>
   ])
 })
 
+it('makes one candidate of all files that a job lacks', () => {
+  const issues = ['a', 'b'].map((message) => ({ automation: 'Sync', code: 'missing', message }))
+  const snapshot = { ops: { issues }, kelvo: { freshness: [] } } as unknown as SnapshotRecord
+  expect(triageSuggestions(snapshot, '2026-03-01').map(({ detail }) => detail)).toEqual(['a · b'])
+})
+
 it('a task that anybody made of one problem of a job hides no other', () => {
   const problems = [
     ['critical', 'Last run exited 2.'],
