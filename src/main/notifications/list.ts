@@ -86,15 +86,6 @@ export function createInbox(coreRoot: string, ownDecisionsFile: string) {
     for (const [age, line] of lines.toReversed().entries()) {
       if (age >= count && !QUESTION_MARK.test(line)) continue
       const { row, id, question, approval } = readEntry(line)
-      const resolution =
-        decisions.find(row, id, question.words) ?? findOwnDecision(id, workspaceId, question)
-      const { requiresApproval } = row
-      const isWaiting = isApprovalPending({ resolution, approval, requiresApproval })
-      if (isWaiting) {
-        waitingLines.add(line)
-        waiting += 1
-      }
-      if (age >= count && !(isWaiting && waiting <= MOST_QUESTIONS)) continue
       const item = {
         ...row,
         workspaceId,
@@ -102,8 +93,15 @@ export function createInbox(coreRoot: string, ownDecisionsFile: string) {
         ...(approval !== undefined && { approval }),
         id,
         questionDigest: question.words,
-        resolution,
+        resolution:
+          decisions.find(row, id, question.words) ?? findOwnDecision(id, workspaceId, question),
       }
+      const isWaiting = isApprovalPending(item)
+      if (isWaiting) {
+        waitingLines.add(line)
+        waiting += 1
+      }
+      if (age >= count && !(isWaiting && waiting <= MOST_QUESTIONS)) continue
       const { length } = JSON.stringify(item)
       if (length > textLeft) continue
       textLeft -= length
