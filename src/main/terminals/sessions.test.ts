@@ -54,11 +54,12 @@ function fakePage({ reports = true } = {}) {
   }
 }
 
-function run(page: Page, script: string, context: unknown = false) {
+function run(page: Page, script: string, context: unknown = false, isShell = false) {
   const { id, pty } = sessions.startSession({
     owner: page,
     program: '/bin/sh',
     args: ['-c', script],
+    isShell,
     cwd: folder,
     env: { PATH: process.env.PATH!, LC_ALL: 'C.UTF-8' },
     context,
@@ -125,6 +126,9 @@ test('the operator need only be told of sessions that ended by themselves', asyn
   const { page, exited } = fakePage()
   const { id } = run(page, 'exit 3')
   await exited()
+  const someone = fakePage()
+  const shell = run(someone.page, 'exit 1', false, true)
+  await someone.exited()
   const ended = run(page, 'sleep 99')
   const left = run(page, 'sleep 99')
   const seen: boolean[][] = []
@@ -150,6 +154,7 @@ test('the operator need only be told of sessions that ended by themselves', asyn
   for (const each of [ended, left, open]) {
     await expect.poll(() => exitOf(each.id)).toMatchObject({ exitStatus: 129, closed: true })
   }
+  await expect.poll(() => exitOf(shell.id)).toMatchObject({ exitStatus: 1, closed: true })
   expect(exitOf(id)).toMatchObject({ exitStatus: 3 })
   expect(exitOf(id)).not.toHaveProperty('closed')
 })

@@ -20,6 +20,8 @@ interface SessionLane extends WorkLane {
   owner: Page | null
   program: string
   args: string[]
+  /** It leaves with the exit status of whatever was typed last, so that tells of no failure. */
+  isShell?: boolean
   cwd: string
   /** See `terminalEnvironment`. */
   env: Record<string, string>
@@ -109,7 +111,7 @@ export function createSessions(
           event: 'terminal.exited',
           ...row,
           exitStatus: exitCode,
-          ...(endedEarly.has(pty) && { closed: true }),
+          ...((lane.isShell || endedEarly.has(pty)) && { closed: true }),
         })
         if (isReplaced) return
         delivery.publishExit(id, exitCode)

@@ -8,7 +8,7 @@ export interface CommandLogRow {
   command?: string
   exitStatus?: number | string
   outputPath?: string
-  /** The app ended it, so its exit status tells of no failure. */
+  /** The app or the operator ended it, so its exit status tells of no failure. */
   closed?: boolean
   [extra: string]: unknown
 }
