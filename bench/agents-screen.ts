@@ -8,11 +8,10 @@ import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { startRealApp } from '../stand-ins/real-app.ts'
 import { type Figure, median, quantile } from './figure.ts'
 import { openFresh, timeOpening } from './openings.ts'
-import { measurePresses } from './presses.ts'
+import { measureKeys } from './presses.ts'
 
 const SESSIONS = 500
 const OPENINGS = 5
-const KEY_PAUSE_MS = 80
 const LEFT_OPEN_MS = 5000
 const HOUR_MS = 3_600_000
 
@@ -88,11 +87,7 @@ function writeSessions(core: string): void {
 async function typeInSearch(page: Page): Promise<number[]> {
   await page.getByRole('searchbox').focus()
   const word = [...'research', ...Array.from({ length: 8 }, () => 'Backspace')]
-  const presses = [...word, ...word].map((key) => async () => {
-    await wait(KEY_PAUSE_MS)
-    await page.keyboard.press(key)
-  })
-  return measurePresses(page, 'keydown', presses)
+  return measureKeys(page, [...word, ...word])
 }
 
 /** The workbench around it asks for its own; that doesn't count. */

@@ -5,18 +5,18 @@ import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
-import { AUTOMATIONS, registryMarkdown, runEvents } from '../stand-ins/fixture-content.ts'
+import { registryMarkdown, runEvents } from '../stand-ins/fixture-content.ts'
+import { manyAutomations } from '../stand-ins/fixture-core.ts'
 import { startRealApp } from '../stand-ins/real-app.ts'
 import { type Figure, median } from './figure.ts'
 import { openFresh } from './openings.ts'
-import { measurePresses } from './presses.ts'
+import { measureKeys } from './presses.ts'
 
 const JOBS = 120
 const RUNS = 80
 const DRAFTS = 300
 const OPENINGS = 5
 const IMPORTS = 5
-const KEY_PAUSE_MS = 80
 
 export async function run(): Promise<Figure[]> {
   const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-bench-automations-')))
@@ -56,10 +56,7 @@ function writeFile(file: string, content: string): void {
 }
 
 function writeJobs(core: string): void {
-  const jobs = Array.from({ length: JOBS }, (_, index) => {
-    const pattern = AUTOMATIONS[index % AUTOMATIONS.length]!
-    return { ...pattern, name: `${pattern.name} ${index + 1}` }
-  })
+  const jobs = manyAutomations(JOBS)
   writeFile(join(core, 'orrelin-mind/AUTOMATIONS.md'), registryMarkdown(jobs))
   writeFile(join(core, 'orrelin-mind/runtime/kelvo/runs.jsonl'), runEvents(jobs, RUNS, new Date()))
 }
@@ -103,26 +100,8 @@ async function enterFolder(page: Page, folder: string): Promise<void> {
 
 async function typeInFilter(page: Page): Promise<number[]> {
   await page.getByRole('searchbox', { name: 'Filter automations' }).focus()
-  const keys = [
-    'd',
-    'r',
-    'a',
-    'f',
-    't',
-    'Backspace',
-    'Backspace',
-    'Backspace',
-    'Backspace',
-    'Backspace',
-  ]
-  return measurePresses(
-    page,
-    'keydown',
-    [...keys, ...keys, ...keys].map((key) => async () => {
-      await wait(KEY_PAUSE_MS)
-      await page.keyboard.press(key)
-    }),
-  )
+  const keys = [...'draft', ...Array.from({ length: 5 }, () => 'Backspace')]
+  return measureKeys(page, [...keys, ...keys, ...keys])
 }
 
 /** By turns with `find`, since other work on the machine would slow one of them alone. */

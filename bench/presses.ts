@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 
 /** From each press until the frame that answers it is painted: another panel, or the typed key. */
@@ -34,4 +35,15 @@ export async function measurePresses(
     ] as const)
   }
   return times.jsonValue()
+}
+
+/** As fast as people type: the page does its other work between two keys. */
+const KEY_PAUSE_MS = 80
+
+export function measureKeys(page: Page, keys: readonly string[]): Promise<number[]> {
+  const presses = keys.map((key) => async () => {
+    await wait(KEY_PAUSE_MS)
+    await page.keyboard.press(key)
+  })
+  return measurePresses(page, 'keydown', presses)
 }

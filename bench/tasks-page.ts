@@ -3,25 +3,23 @@ import type { Page } from 'playwright-core'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { type Figure, median, quantile } from './figure.ts'
 import { timeOpening } from './openings.ts'
-import { measurePresses } from './presses.ts'
+import { measureKeys } from './presses.ts'
 
 const OPENINGS = 5
 const ROW_KEYS = 40
 const POLLS = 10
 const SEARCH = 'number 121'
-/** As fast as people type. */
-const KEY_PAUSE_MS = 80
 
 export async function measureTasksPage(page: Page): Promise<Figure[]> {
   await enterWorkbench(page)
   const openings: number[] = []
   for (let count = 0; count < OPENINGS; count += 1) openings.push(await openView(page))
   await page.locator('[data-task-row]').first().focus()
-  const rows = await pressKeys(page, [...'jp'.repeat(ROW_KEYS / 2)])
+  const rows = await measureKeys(page, [...'jp'.repeat(ROW_KEYS / 2)])
   if (!(await page.locator('[data-task-row]:focus').count())) throw new Error('No row has the keys')
   await page.getByRole('searchbox', { name: 'Search tasks' }).focus()
   const typed = [...SEARCH].map((key) => (key === ' ' ? 'Space' : key))
-  const search = await pressKeys(page, [...typed, ...typed.map(() => 'Backspace'), ...typed])
+  const search = await measureKeys(page, [...typed, ...typed.map(() => 'Backspace'), ...typed])
   await page.getByText('Task number 121', { exact: true }).first().waitFor()
   await page.getByRole('searchbox', { name: 'Search tasks' }).fill('')
   const shared = { unit: 'ms', limit: 50 }
@@ -60,14 +58,6 @@ async function openView(page: Page): Promise<number> {
   // The start itself has figures of its own.
   await wait(500)
   return timeOpening(page.locator('[aria-label="Tasks & Calendar"]').first(), '[data-task-row]')
-}
-
-function pressKeys(page: Page, keys: readonly string[]): Promise<number[]> {
-  const presses = keys.map((key) => async () => {
-    await wait(KEY_PAUSE_MS)
-    await page.keyboard.press(key)
-  })
-  return measurePresses(page, 'keydown', presses)
 }
 
 /** Other screens' changes make a list read itself again, just as its own clock does. */

@@ -6,13 +6,11 @@ import type { Page } from 'playwright-core'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { startRealApp } from '../stand-ins/real-app.ts'
 import { type Figure, median } from './figure.ts'
-import { measurePresses } from './presses.ts'
+import { measureKeys, measurePresses } from './presses.ts'
 import { watchRedraws } from './redraws.ts'
 
 const LINES = 5000
 const KEYS = 50
-/** As fast as people type: the editor does its other work between two keys. */
-const KEY_PAUSE_MS = 80
 const SWITCHES = 30
 const REOPENINGS = 7
 const FILES = 300
@@ -172,14 +170,8 @@ async function typeInFile(page: Page): Promise<number[]> {
   await page.getByRole('button', { name: 'Edit', exact: true }).click()
   await page.waitForFunction(() => document.activeElement?.closest('.cm-editor'))
   const text = 'const typed = 1;'
-  const presses = Array.from({ length: KEYS }, (_, index) => {
-    const key = text[index % text.length]!
-    return async () => {
-      await wait(KEY_PAUSE_MS)
-      await page.keyboard.press(key)
-    }
-  })
-  const times = await measurePresses(page, 'keydown', presses)
+  const keys = Array.from({ length: KEYS }, (_, index) => text[index % text.length]!)
+  const times = await measureKeys(page, keys)
   if (!(await page.locator('.cm-content').innerText()).includes('const typed = 1')) {
     throw new Error('The keys did not reach the file')
   }

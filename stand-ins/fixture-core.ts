@@ -48,7 +48,7 @@ export function createFixtureCore(
   return core
 }
 
-function manyAutomations(count: number): Automation[] {
+export function manyAutomations(count: number): Automation[] {
   return Array.from({ length: count }, (_, index) => {
     const pattern = AUTOMATIONS[index % AUTOMATIONS.length]!
     return { ...pattern, name: `${pattern.name} ${index + 1}` }
