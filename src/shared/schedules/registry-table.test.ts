@@ -20,22 +20,15 @@ Prose ends no table.
 | Old digest | 07:00 daily | | |
 `
   expect(parseAutomations(registry)).toEqual([
-    {
-      name: 'Digest',
-      schedule: '`0 7 * * *`',
-      agent: 'Oskin',
-      purpose: 'Runs digest.sh',
-      writtenPurpose: 'Runs `digest.sh`',
-    },
+    { name: 'Digest', schedule: '`0 7 * * *`', agent: 'Oskin', purpose: 'Runs digest.sh' },
     {
       name: 'Sync job',
       schedule: '07:00 daily',
       agent: 'Truvo',
       purpose: 'Keeps the schedule in step',
-      writtenPurpose: 'Keeps the schedule in step',
     },
-    { name: 'Later', schedule: '', agent: '', purpose: '', writtenPurpose: '' },
-    { name: 'Backup', schedule: 'manual', agent: '', purpose: '', writtenPurpose: '' },
+    { name: 'Later', schedule: '', agent: '', purpose: '' },
+    { name: 'Backup', schedule: 'manual', agent: '', purpose: '' },
   ])
   expect(parseAutomations(null)).toEqual([])
 })

@@ -34,7 +34,11 @@ interface TableLine {
 }
 
 /** The rows of every table with a name and a schedule column. */
-export function parseAutomations(markdown: string | null | undefined): ListedRow[] {
+export function parseAutomations(markdown: string | null | undefined): RegistryRow[] {
+  return listRows(markdown).map(({ writtenPurpose, ...row }) => row)
+}
+
+export function listRows(markdown: string | null | undefined): ListedRow[] {
   const rows: ListedRow[] = []
   for (const { cells, layout } of tableLines(markdown ?? '')) {
     if (cells) rows.push(readRow(cells, layout))

@@ -2,7 +2,7 @@ import type { ScheduleItem, ScheduleSummary } from '../../../shared/operations/t
 import { classifySchedule, classifyTrigger } from '../../../shared/schedules/classify.ts'
 import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
 import { isScheduled, nextFireMs } from '../../../shared/schedules/next-fire.ts'
-import { parseAutomations } from '../../../shared/schedules/registry-table.ts'
+import { listRows } from '../../../shared/schedules/registry-table.ts'
 import { record, records, text } from '../../../shared/values.ts'
 import { readJson, readText } from '../../application/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
@@ -40,7 +40,7 @@ function fromInventory(frame: EngineFrame, now: Date): ScheduleSummary | null {
 }
 
 function fromRegistry(frame: EngineFrame, now: Date): ScheduleSummary {
-  const rows = parseAutomations(readText(automationRegistryFile(frame)))
+  const rows = listRows(readText(automationRegistryFile(frame)))
   const items = rows.map((row): ScheduleItem => {
     const times = classifySchedule(row.schedule)
     return {
