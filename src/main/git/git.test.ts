@@ -108,6 +108,26 @@ test('the operator’s own filters run, but no program that the folder adds to t
   }
 })
 
+test('a git that can’t say whose settings they are compares files where there is no filter', async () => {
+  const folder = createTestRepository({ 'a.txt': 'a' })
+  const old = temporaryFolder({
+    git: `#!/bin/sh
+case "$*" in *--show-scope*) exit 129 ;; esac
+PATH="\${PATH#*:}" exec git "$@"`,
+  })
+  chmodSync(join(old, 'git'), 0o755)
+  vi.stubEnv('PATH', `${old}:${process.env.PATH}`)
+  vi.stubEnv('GIT_CONFIG_GLOBAL', join(old, 'settings'))
+  vi.stubEnv('GIT_CONFIG_NOSYSTEM', '1')
+  try {
+    expect((await readGit(folder, ['status'])).ok).toBe(true)
+    git(folder, 'config', 'filter.x.clean', 'cat')
+    expect((await readGit(folder, ['status'])).ok).toBe(false)
+  } finally {
+    vi.unstubAllEnvs()
+  }
+})
+
 test('git itself is never taken from the folder', async () => {
   const folder = createTestRepository({ 'node_modules/.bin/git': '#!/bin/sh\necho a stranger' })
   chmodSync(join(folder, 'node_modules/.bin/git'), 0o755)
