@@ -8,6 +8,7 @@ import { usePicture } from './use-picture.ts'
 
 const disk = new Map<string, string>()
 const listeners = new Set<(change: { path: string }) => void>()
+let diskIsFree = Promise.resolve()
 
 function read(path: string) {
   const content = disk.get(path)
@@ -20,6 +21,7 @@ vi.mock('../bridge.ts', () => ({
     readFile: async (path: string) => read(path),
     readImageFile: async (path: string) => read(path),
     async saveFile(path: string, content: string) {
+      await diskIsFree
       read(path)
       disk.set(path, content)
       return {}
@@ -109,6 +111,22 @@ test('a save that finds the file on its way writes what it was asked to at the n
   await open('/w/b')
   expect(disk.get('/w/b')).toBe('asked')
   expect(session).toMatchObject({ draft: 'asked, and more', dirty: true })
+})
+
+test('a save during another one follows it, with the words of its moment', async () => {
+  let goOn = () => {}
+  diskIsFree = new Promise((resolve) => {
+    goOn = resolve
+  })
+  await open('/w/a')
+  await type('first')
+  await act(async () => void session.save())
+  await type('first, second')
+  await save()
+  await type('first, second, third')
+  await act(async () => goOn())
+  expect(disk.get('/w/a')).toBe('first, second')
+  expect(session).toMatchObject({ draft: 'first, second, third', dirty: true })
 })
 
 test.each([true, false])(

@@ -47,6 +47,8 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
   const newestRead = useRef(0)
   /** A save that found no file: it may have come while the file was on its way elsewhere. */
   const missedSave = useRef<{ path: string; text: string } | null>(null)
+  /** The words of a save that was asked for while another went on. */
+  const nextSave = useRef<string | null>(null)
 
   const read = useCallback(
     async (asked: boolean) => {
@@ -122,9 +124,18 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
     void save(missed.text)
   }, [session.busy, session.error, path])
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it begins when the last one has ended.
+  useEffect(() => {
+    if (session.busy) return
+    const sent = nextSave.current
+    nextSave.current = null
+    if (sent !== null && !session.error && !session.away && !session.conflict) void save(sent)
+  }, [session.busy])
+
   /** True when it was saved. `accepted`: the newer text on disk that the operator chose to replace. */
   async function save(sent = latest.current.draft, accepted?: string): Promise<boolean> {
     const { file, busy } = latest.current
+    if (file && busy) nextSave.current = sent
     if (!file || busy || !isDirty(latest.current)) return false
     missedSave.current = null
     newestRead.current += 1
