@@ -127,7 +127,9 @@ export async function createHost(options: HostOptions): Promise<Host | undefined
       await ready
       const target = await (isFirst ? targets.first : targets.open('main', MAIN_SIZE))
       if (!chromium.hasPlace) await targets.resize(target, MAIN_SIZE)
-      if (!isFirst && !isHeadless) await targets.uncover(target, windows.mainTargetIds())
+      // One of the others may be closing.
+      if (!isFirst && !isHeadless)
+        await targets.uncover(target, windows.mainTargetIds()).catch(() => {})
       const window = await windows.attachMain(target)
       hasWindow = true
       for (const start of earlyStarts.splice(0)) options.onStartedAgain(...start)
