@@ -163,6 +163,7 @@ function place(known: KnownFolders, workspace: ConnectedWorkspace, path: string)
     .filter((other) => other !== workspace && other.path === path)
     .flatMap((other) => leavePlace(known, other))
   Object.assign(workspace, { path, mark: folderMark(path) })
+  delete workspace.isDrive
   delete workspace.formerPath
   delete workspace.isNamed
   return from === path ? moves : [...moves, { from: { path: from }, to: path }]

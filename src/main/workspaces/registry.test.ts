@@ -167,6 +167,11 @@ describe('connecting folders', () => {
     registry.renameWorkspace('stick', 'Stick')
     expect(registry.activeWorkspace()).toMatchObject({ state: 'missing' })
     expect(registry.addWorkspace({ root: place })).toMatchObject({ id: 'stick', state: 'unsure' })
+
+    writeFileSync(file, JSON.stringify({ workspaces: [stored] }))
+    registry.locateWorkspace('stick', project('copy'))
+    expect(registry.activeWorkspace().state).toBeUndefined()
+    expect(registry.userWorkspaceRoots()).toHaveLength(1)
   })
 
   it('keeps all of a folder that was restored', ({ skip }) => {

@@ -266,7 +266,8 @@ function isUsable(value: unknown): value is ConnectedWorkspace {
 function marked(workspace: ConnectedWorkspace): ConnectedWorkspace {
   const { path, formerPath, mark } = workspace
   const found = folderMark(path)
-  if (formerPath || isDriveAway(workspace) || (mark && mark !== found)) return workspace
+  const isItself = mark ? mark === found : !isDriveAway(workspace)
+  if (formerPath || !isItself) return workspace
   return { ...workspace, mark: found, isDrive: beginsDrive(path) || undefined }
 }
 
