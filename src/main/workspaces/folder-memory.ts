@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { existsSync, statSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { isRecord, text } from '../../shared/values.ts'
+import { records, text } from '../../shared/values.ts'
 import { CHATS_KEPT_DAYS } from '../../shared/workspaces/types.ts'
 
 /**
@@ -55,8 +55,7 @@ export function remember(id: string, path: string, mark: string | undefined): Fo
 }
 
 export function readFormerFolders(stored: unknown): FormerFolder[] {
-  return (Array.isArray(stored) ? stored : [])
-    .filter(isRecord)
+  return records(stored)
     .map(({ id, place, mark, since }) => ({
       id: text(id),
       place: text(place),
