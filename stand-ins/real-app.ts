@@ -3,7 +3,7 @@ import { mkdtempSync, realpathSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { findFreePort } from '../src/host/test-port.ts'
+import { debugPortFile, readDebugPort } from '../src/host/test-port.ts'
 import { createFixtureCore } from './fixture-core.ts'
 import { APP_PATIENCE } from './patience.ts'
 
@@ -51,12 +51,15 @@ export async function launchApp(
   environment: NodeJS.ProcessEnv = {},
   program?: string,
 ): Promise<Omit<RealApp, 'core'>> {
-  const port = await findFreePort()
+  // Of the last run, whose port may be another app's by now.
+  rmSync(debugPortFile(userData), { force: true })
   const startAgain = (...files: string[]) =>
-    spawnApp(core, userData, port, { program, output, environment, files })
+    spawnApp(core, userData, 0, { program, output, environment, files })
   const app = startAgain()
   try {
-    const browser = await untilReady(app, () => chromium.connectOverCDP(`http://127.0.0.1:${port}`))
+    const browser = await untilReady(app, () =>
+      chromium.connectOverCDP(`http://127.0.0.1:${readDebugPort(userData)}`),
+    )
     for (const context of browser.contexts())
       context.setDefaultTimeout(APP_PATIENCE.expect.poll.timeout)
     const page = await untilReady(app, async () => shellPage(browser))
@@ -74,7 +77,7 @@ interface SpawnOptions {
   files?: string[]
 }
 
-/** Its pages can be reached by the DevTools protocol at this port. */
+/** Its pages can be reached by the DevTools protocol at this port. For 0, Chromium chooses one. */
 export function spawnApp(
   core: string,
   userData: string,

@@ -6,7 +6,7 @@ import { build } from 'esbuild'
 import { type Browser, type Page as BrowserPage, chromium } from 'playwright-core'
 import { createHost, type Host, type HostOptions, type HostWindow } from './index.ts'
 import type { PageTransport } from './page-transport.ts'
-import { findFreePort } from './test-port.ts'
+import { readDebugPort } from './test-port.ts'
 
 declare global {
   var bridge: PageTransport
@@ -68,11 +68,12 @@ export async function startTestHost(overrides: Partial<HostOptions> = {}): Promi
     },
     ...overrides,
   }
-  const port = await findFreePort()
-  process.env.ORRELIN_OS_DEBUG_PORT = String(port)
+  process.env.ORRELIN_OS_DEBUG_PORT = '0'
   const host = await createHost(options)
   if (!host) throw new Error('Another test host has this folder')
   const window = await host.openWindow()
+  while (!readDebugPort(options.userDataFolder)) await new Promise((later) => setTimeout(later, 20))
+  const port = readDebugPort(options.userDataFolder)
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const page = browser.contexts()[0]!.pages()[0]!
   await page.waitForFunction(() => 'bridge' in globalThis)

@@ -1,6 +1,8 @@
+import { readFileSync } from 'node:fs'
 import { createServer } from 'node:net'
+import { join } from 'node:path'
 
-/** For tests and measurements that drive the app through Chromium's debugging port. */
+/** Somebody else may take it before it is used. */
 export function findFreePort(): Promise<number> {
   return new Promise((resolve, reject) => {
     const server = createServer()
@@ -10,4 +12,19 @@ export function findFreePort(): Promise<number> {
       server.close(() => resolve(typeof address === 'object' && address ? address.port : 0))
     })
   })
+}
+
+/**
+ * For tests that drive the app: where `ORRELIN_OS_DEBUG_PORT` is 0, Chromium chooses its debugging port
+ * and keeps it in this file.
+ */
+export const debugPortFile = (userData: string) => join(userData, 'chromium', 'DevToolsActivePort')
+
+/** 0 until it is known. */
+export function readDebugPort(userData: string): number {
+  try {
+    return Number.parseInt(readFileSync(debugPortFile(userData), 'utf8'), 10) || 0
+  } catch {
+    return 0
+  }
 }
