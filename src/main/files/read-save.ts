@@ -6,7 +6,6 @@ import { TEXT_FILE_MAX } from '../../shared/files/limits.ts'
 import type { FileSaveResult, ImageFileRead, TextFileRead } from '../../shared/files/types.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { replaceWhole, safeStat } from '../application/files.ts'
-import { withPlainFailure } from '../application/plain-failure.ts'
 import { readRegularFile, readRegularFileSync } from '../application/regular-files.ts'
 import type { StartUp } from '../application/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
@@ -88,19 +87,17 @@ export function createReadSave({ startup: { CORE_ROOT }, workspaces, logAction }
       const path = workspaces.assertAllowedPath(targetPath)
       fileStatus(path)
       assertCoreFileAppAuthorable(knownPath(path), CORE_ROOT)
-      const name = visibleSigns(basename(path))
       // Replacing a file needs no permission to write it.
-      withPlainFailure(name, () => accessSync(path, constants.W_OK))
+      accessSync(path, constants.W_OK)
       const { mtimeMs, size } = await insideFolder(
         dirname(path),
         workspaces.assertAllowedPath,
-        (folder) =>
-          withPlainFailure(name, () => {
-            const file = join(folder, basename(path))
-            assertUtf8OnDisk(file)
-            replaceWhole(file, content)
-            return statSync(file)
-          }),
+        (folder) => {
+          const file = join(folder, basename(path))
+          assertUtf8OnDisk(file)
+          replaceWhole(file, content)
+          return statSync(file)
+        },
       )
       logAction({ event: 'file.saved', label: 'Save workspace file', command: `save ${path}` })
       return { ok: true, path, updatedMs: mtimeMs, size }
