@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { cpSync, existsSync, symlinkSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../src/main/application/test-folder.ts'
@@ -19,7 +19,11 @@ test('who works on the app sees its page, served from the sources', async () => 
     'src',
   ])
     cpSync(join(checkout, name), join(folder, name), { recursive: true })
-  symlinkSync(join(checkout, 'node_modules'), join(folder, 'node_modules'))
+  // The development server keeps files of its own beside the packages.
+  mkdirSync(join(folder, 'node_modules'))
+  for (const name of readdirSync(join(checkout, 'node_modules')))
+    if (!name.startsWith('.vite'))
+      symlinkSync(join(checkout, 'node_modules', name), join(folder, 'node_modules', name))
   const dev = join(folder, 'scripts', 'dev.mjs')
   const app = await launchApp(join(folder, 'core'), join(folder, 'data'), 'inherit', {}, dev)
   try {
