@@ -1,4 +1,5 @@
 import type { DropItemResult, FileEntry } from '../../shared/files/types.ts'
+import { inPlainWords } from '../../shared/plain-words.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { lastPathSegments, parentFolderPath } from '../widgets/paths.ts'
@@ -94,12 +95,10 @@ async function moveBack(moved: readonly DropItemResult[], say: Say): Promise<voi
 
 function failureOf(results: readonly DropItemResult[]): string | null {
   const failed = results.find(({ status }) => status === 'error')
-  return failed ? `${lastPathSegments(failed.src)}: ${inWords(failed.reason ?? '')}` : null
-}
-
-function inWords(reason: string): string {
-  if (/^(?:ENOSPC|EDQUOT)\b/.test(reason)) return 'the disk is full. Make room, then try again.'
-  return DROP_REASONS[reason] ?? reason
+  const reason = failed?.reason ?? ''
+  return failed
+    ? `${lastPathSegments(failed.src)}: ${DROP_REASONS[reason] ?? inPlainWords('it', reason)}`
+    : null
 }
 
 const DROP_REASONS: Record<string, string> = {

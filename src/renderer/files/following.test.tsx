@@ -129,6 +129,15 @@ test('a save during another one follows it, with the words of its moment', async
   expect(session).toMatchObject({ draft: 'first, second, third', dirty: true })
 })
 
+test('a save for which there is no room says so, and keeps the words', async () => {
+  await open('/w/a')
+  await type('more')
+  diskIsFree = Promise.reject(new Error('ENOSPC: no space left on device, write'))
+  await save()
+  expect(session).toMatchObject({ error: 'a finds no room: the disk is full', draft: 'more' })
+  diskIsFree = Promise.resolve()
+})
+
 test.each([true, false])(
   'a failed save is over once its file is back (saved then: %s)',
   async (isSaved) => {

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useReducer, useRef } from 'react'
 import { isGone, isOutside } from '../../shared/failure.ts'
 import { TEXT_FILE_MAX } from '../../shared/files/limits.ts'
 import type { TextFileRead } from '../../shared/files/types.ts'
+import { inPlainWords } from '../../shared/plain-words.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { formatByteSize } from '../widgets/formatters.ts'
@@ -25,14 +26,18 @@ function lostFile(path: string, content: string): TextFileRead {
   return { ok: true, path, rel: path, name, content, updatedMs: 0, size, isUtf8: true }
 }
 
+function plainFailure(error: unknown, path: string): SessionChange {
+  return { kind: 'failed', message: inPlainWords(lastPathSegments(path), errorMessage(error)) }
+}
+
 /** What a failure means for the text that is open. */
-function failureOf(error: unknown): SessionChange {
+function failureOf(error: unknown, path: string): SessionChange {
   if (isOutside(error)) {
     const message =
       'The folder of this file isn’t connected. Connect it again to save your changes, or copy your text to keep it.'
     return { kind: 'away', message }
   }
-  if (!isGone(error)) return { kind: 'failed', message: errorMessage(error) }
+  if (!isGone(error)) return plainFailure(error, path)
   const message =
     'This file is no longer on disk. Copy your text to keep it, or put the file back to save it there.'
   return { kind: 'away', message }
@@ -65,14 +70,14 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
         const unsaved = await readEdit()
         if (number !== newestRead.current) return
         if (!asked) {
-          if (latest.current.file && isGone(error)) dispatch(failureOf(error))
+          if (latest.current.file && isGone(error)) dispatch(failureOf(error, path))
           return
         }
         if (unsaved) {
           dispatch({ kind: 'read', file: lostFile(path, unsaved.content), asked, unsaved })
         }
         const hasText = unsaved || latest.current.file
-        dispatch(hasText ? failureOf(error) : { kind: 'failed', message: errorMessage(error) })
+        dispatch(hasText ? failureOf(error, path) : plainFailure(error, path))
       }
     },
     [path, readOnly],
@@ -158,7 +163,7 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
       return true
     } catch (error) {
       if (isGone(error)) missedSave.current = { path, text: sent }
-      dispatch(failureOf(error))
+      dispatch(failureOf(error, path))
       return false
     }
   }
@@ -190,7 +195,7 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
       try {
         dispatch({ kind: 'taken-from-disk', file: await kelvoOS.readFile(path) })
       } catch (error) {
-        dispatch(failureOf(error))
+        dispatch(failureOf(error, path))
       }
     },
     forgetEdit: keptEdit.forget,
