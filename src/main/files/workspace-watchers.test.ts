@@ -76,6 +76,19 @@ test('a storm of changes gives one notice for each workspace and window', async 
   expect(pushed).toHaveLength(2)
 })
 
+test('when anything may have changed in a folder, those connected in it hear of it too', async () => {
+  const outer = temporaryFolder({ 'inner/x': '' })
+  const inner = join(outer, 'inner')
+  const { clock, pushed, watched, page, watchers } = createDesk({ outer, inner })
+  watchers.subscribe(page)
+  watched.get(outer)!.report([{ type: 'rename', path: outer }])
+  await clock.advance(220)
+  expect(pushed).toMatchObject([
+    { workspaceId: 'inner', path: inner, rel: '', folder: inner },
+    { workspaceId: 'outer', path: outer, rel: '', folder: outer },
+  ])
+})
+
 test('watching goes on only while a document listens and a window shows', async () => {
   const root = temporaryFolder()
   const { clock, watched, hooks, page, desk, watchers } = createDesk({ root })

@@ -136,9 +136,20 @@ export function createWorkspaceWatchers({
   /** The window is fixed: however long files go on changing, one notice comes in each. */
   function report(changes: FolderChange[]): void {
     for (const change of changes) {
+      if (watchers.has(change.path)) {
+        noteAllIn(change)
+        continue
+      }
       for (const route of routesFor(change.path, routes)) {
         if (!shouldIgnoreWatchedPath(change.path, route.root)) note(route, change)
       }
+    }
+  }
+
+  /** A watched folder stands for all that it holds, and other connected ones may lie in it. */
+  function noteAllIn({ type, path }: FolderChange): void {
+    for (const route of routes) {
+      if (!shouldIgnoreWatchedPath(route.root, path)) note(route, { type, path: route.root })
     }
   }
 
