@@ -9,21 +9,26 @@ beforeAll(async () => {
 afterAll(() => app?.stop())
 
 test('the page gets a snapshot that changes only with the Core', async () => {
-  const [first, second, third] = await app.page.evaluate(async () => {
-    const { getSnapshot, runCommand } = window.kelvoOS
-    const before = [await getSnapshot(), await getSnapshot()]
-    await runCommand('skillsDoctor')
-    return [...before, await getSnapshot()]
-  })
-  expect(first).toMatchObject({
+  const look = () => app.page.evaluate(() => window.kelvoOS.getSnapshot())
+  let latest = await look()
+  expect(latest).toMatchObject({
     repo: { root: app.core },
     branches: { current: 'testing', flow: { ok: true } },
     kelvo: { schedule: { total: 12 } },
     workspaceMap: { nodes: { shop: { label: 'Web shop' } } },
   })
-  expect(second?.revision).toBe(first?.revision)
-  expect(third?.revision).not.toBe(first?.revision)
-  expect(third?.commandLog[0]).toMatchObject({ event: 'command.completed' })
+  // A job that falls due between two looks is news too.
+  await expect
+    .poll(async () => {
+      const { revision } = latest
+      latest = await look()
+      return latest.revision === revision
+    })
+    .toBe(true)
+  await app.page.evaluate(() => window.kelvoOS.runCommand('skillsDoctor'))
+  const changed = await look()
+  expect(changed.revision).not.toBe(latest.revision)
+  expect(changed.commandLog[0]).toMatchObject({ event: 'command.completed' })
 })
 
 test('the page is as closed as the security posture says', async () => {
