@@ -64,6 +64,8 @@ test('a composed row is written to the newest text and committed alone', async (
   await page.keyboard.press('Shift+Tab')
   await page.keyboard.type('Kiln / notes now')
   await dialog.getByText('| Kiln / notes now | 7:00 daily |').waitFor()
+  const purpose = page.getByPlaceholder('What this job does')
+  await purpose.fill('Runs `kiln.sh`')
 
   const changed = AUTOMATIONS_MD_TEMPLATE.replaceAll('\n', '\r\n')
   writeFileSync(registry, changed)
@@ -72,7 +74,9 @@ test('a composed row is written to the newest text and committed alone', async (
   expect(readRegistry()).toBe(changed)
   await page.keyboard.press('Control+Enter')
   await dialog.getByText('3 → 4 rows parsed.').waitFor()
-  expect(readRegistry()).toBe(`${changed}| Kiln / notes now | 7:00 daily |  |  |\r\n`)
+  expect(readRegistry()).toBe(
+    `${changed}| Kiln / notes now | 7:00 daily |  | Runs \`kiln.sh\` |\r\n`,
+  )
 
   await dialog.getByRole('button', { name: 'Commit to Core' }).click()
   await dialog.getByText('local only, deploy stays gated').waitFor()
@@ -83,6 +87,10 @@ test('a composed row is written to the newest text and committed alone', async (
   expect(git('diff', '--cached', '--name-only').trim()).toBe('README.md')
   await dialog.getByRole('button', { name: 'Done' }).click()
   await page.getByRole('region', { name: 'Kiln / notes now details' }).waitFor()
+
+  await button('Duplicate').click()
+  expect(await purpose.inputValue()).toBe('Runs `kiln.sh`')
+  await page.keyboard.press('Escape')
 })
 
 test('the editor asks before it replaces what others wrote, and says what an edit broke', async () => {

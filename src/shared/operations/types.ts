@@ -32,10 +32,7 @@ export interface ScheduleItem extends CronSchedule {
   schedule: string
   nextFireMs: number | null
   purpose: string
-  /** As a registry has it, with the marks that are left out of the purpose. */
-  writtenPurpose?: string
-  /** Only items of the audited inventory carry an id, the status and the machine. */
-  id?: string
+  /** Only items of the audited inventory carry the status and the machine. */
   coreStatus?: string
   machine?: string
   lastRun: RunEvent | null

@@ -38,6 +38,11 @@ export function parseAutomations(markdown: string | null | undefined): RegistryR
   return listRows(markdown).map(({ writtenPurpose, ...row }) => row)
 }
 
+/** The purposes as written, by what the schedule shows of them. */
+export function writtenPurposes(markdown: string | null | undefined): ReadonlyMap<string, string> {
+  return new Map(listRows(markdown).map(({ purpose, writtenPurpose }) => [purpose, writtenPurpose]))
+}
+
 export function listRows(markdown: string | null | undefined): ListedRow[] {
   const rows: ListedRow[] = []
   for (const { cells, layout } of tableLines(markdown ?? '')) {

@@ -5,6 +5,8 @@ import type {
   IndexSkill,
 } from '../../../shared/operations/model.ts'
 import type { Confidence, LogFileEntry, ScheduleItem } from '../../../shared/operations/types.ts'
+import { writtenPurposes } from '../../../shared/schedules/registry-table.ts'
+import { readText } from '../../application/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { automationRegistryFile, readProjectRegistry } from '../core/project-registry.ts'
 import { discoverArtifacts } from './artifacts.ts'
@@ -26,10 +28,12 @@ export function buildIndex(
 ): AutomationDependencyIndex {
   const generatedAtMs = model.generatedAtMs || Date.now()
   const { groups } = readProjectRegistry(frame)
+  const registryFile = automationRegistryFile(frame)
   const sources: IndexSources = {
     frame,
     now: generatedAtMs,
-    registryFile: automationRegistryFile(frame),
+    registryFile,
+    writtenPurposes: writtenPurposes(readText(registryFile)),
     groups,
     jobFiles: discoverJobFiles(frame),
     artifacts: discoverArtifacts(frame),

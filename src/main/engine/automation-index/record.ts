@@ -26,6 +26,8 @@ export interface IndexSources {
   frame: EngineFrame
   now: number
   registryFile: string
+  /** With the marks that tell where a command begins and ends, by the purpose without them. */
+  writtenPurposes: ReadonlyMap<string, string>
   groups: ProjectGroup[]
   jobFiles: JobFile[]
   artifacts: Artifact[]
@@ -49,7 +51,7 @@ export function describeAutomation(
 ): AutomationIndexRecord {
   const { name, agent, schedule, purpose } = item
   const text = [name, agent, schedule, purpose].join(' ').toLowerCase()
-  const runPreview = previewCommand(item.writtenPurpose ?? purpose)
+  const runPreview = previewCommand(sources.writtenPurposes.get(purpose) ?? purpose)
   const findings = [
     ownRow(sources, item),
     runPreview ? commandPreview(runPreview) : { files: [], evidence: [] },

@@ -1,5 +1,4 @@
 import { hyphenate, nameKey } from '../../../shared/hyphenate.ts'
-import type { ScheduleItem } from '../../../shared/operations/types.ts'
 import { SPACED_LETTERS } from '../../../shared/spaced-letters.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import {
@@ -10,6 +9,7 @@ import {
   POSSIBLE,
   startsAlike,
 } from './job-commands.ts'
+import type { ListedJob } from './schedule.ts'
 
 /** What the run feed calls a job and its command, as slugs and as written. */
 export interface RunNames {
@@ -53,7 +53,7 @@ const AGENT_PREFIX = /^(?:bravik|tosk|vexel|dulan|corvy|pask|ebbo|tibbet)-/
  */
 export function createOwnerFinder(
   { site }: EngineFrame,
-  items: readonly ScheduleItem[],
+  items: readonly ListedJob[],
 ): (run: RunNames, mayResemble: (job: number) => boolean) => Owners {
   const prefixes = site.launchdLabelPrefixes.filter((prefix) => typeof prefix === 'string')
   const jobs = items.map((item, place): Job => {

@@ -68,6 +68,7 @@ test('a run may name a job of the inventory by its id', () => {
     ['gtasks', false],
     ['com.mara.copy', false],
   ])
+  expect(items[0]).not.toHaveProperty('id')
 })
 
 const MAIL = '`bash scripts/mail.sh'

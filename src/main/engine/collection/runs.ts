@@ -1,4 +1,4 @@
-import type { RunEvent, ScheduleItem, ScheduleSummary } from '../../../shared/operations/types.ts'
+import type { RunEvent, ScheduleSummary } from '../../../shared/operations/types.ts'
 import { nextFireMs } from '../../../shared/schedules/next-fire.ts'
 import { parseRecord, text } from '../../../shared/values.ts'
 import { followLines } from '../../application/follow-lines.ts'
@@ -6,6 +6,7 @@ import { resolveReference } from '../automation-index/references.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { followLastRun, type LastRun, type Run, shownRun } from './last-run.ts'
 import { createOwnerFinder } from './run-owners.ts'
+import type { JobList, ListedJob } from './schedule.ts'
 
 const EVENTS_KEPT = 80
 
@@ -25,7 +26,7 @@ interface RunHistory {
 export function createRunReader(frame: EngineFrame) {
   let known = ''
   let readHistory: (now: Date) => RunHistory
-  return (schedule: ScheduleSummary, now: Date): ScheduleSummary => {
+  return (schedule: JobList, now: Date): ScheduleSummary => {
     const jobs = JSON.stringify(
       schedule.items.map(({ id, name, agent, purpose, writtenPurpose }) => [
         id,
@@ -41,7 +42,7 @@ export function createRunReader(frame: EngineFrame) {
 }
 
 /** Keeps no more than it answers: each run may have a command of its own, with a date or an id. */
-function followRuns(frame: EngineFrame, items: readonly ScheduleItem[]) {
+function followRuns(frame: EngineFrame, items: readonly ListedJob[]) {
   const findOwners = createOwnerFinder(frame, items)
   const history: RunHistory = { recent: [], known: new Map(), alike: new Map() }
   const { recent, known, alike } = history
@@ -84,7 +85,7 @@ function followRuns(frame: EngineFrame, items: readonly ScheduleItem[]) {
 
 function attachRuns(
   frame: EngineFrame,
-  schedule: ScheduleSummary,
+  schedule: JobList,
   { recent, known, alike }: RunHistory,
   now: Date,
 ): ScheduleSummary {
@@ -106,7 +107,7 @@ function attachRuns(
       const own = certainty === 'alike' ? jobs.filter((job) => !known.has(job)) : jobs
       return { ...describe(run), jobs: own.map((job) => items[job]!.name) }
     }),
-    items: items.map((item, job) => {
+    items: items.map(({ id, writtenPurpose, ...item }, job) => {
       const last = known.get(job) ?? alike.get(job)
       if (!last) return item
       const run = shownRun(last, items, now)

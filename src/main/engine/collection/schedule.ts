@@ -8,17 +8,29 @@ import { readJson, readText } from '../../application/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { automationRegistryFile } from '../core/project-registry.ts'
 
+/** What tells whose a run is, besides what the schedule shows. */
+export interface ListedJob extends ScheduleItem {
+  /** Only in the audited inventory. */
+  id?: string
+  /** Only in the written registry. */
+  writtenPurpose?: string
+}
+
+export interface JobList extends ScheduleSummary {
+  items: ListedJob[]
+}
+
 /** The audited inventory tells what really runs; the written registry counts only without it. */
-export function buildSchedule(frame: EngineFrame, now: Date): ScheduleSummary {
+export function buildSchedule(frame: EngineFrame, now: Date): JobList {
   return fromInventory(frame, now) ?? fromRegistry(frame, now)
 }
 
-function fromInventory(frame: EngineFrame, now: Date): ScheduleSummary | null {
+function fromInventory(frame: EngineFrame, now: Date): JobList | null {
   const file = frame.locate('orrelin-mind/automations/inventory.json', 'automations-inventory.json')
   const inventory = record(readJson(file))
   const items = records(inventory.automations)
     .filter((row) => text(row.id) && text(row.machine) && row.machine !== 'none')
-    .map((row): ScheduleItem => {
+    .map((row): ListedJob => {
       const trigger = text(row.trigger)
       const times = classifyTrigger(trigger)
       return {
@@ -39,9 +51,9 @@ function fromInventory(frame: EngineFrame, now: Date): ScheduleSummary | null {
   return summarise(items, 'inventory', typeof generatedAt === 'string' ? generatedAt : null)
 }
 
-function fromRegistry(frame: EngineFrame, now: Date): ScheduleSummary {
+function fromRegistry(frame: EngineFrame, now: Date): JobList {
   const rows = listRows(readText(automationRegistryFile(frame)))
-  const items = rows.map((row): ScheduleItem => {
+  const items = rows.map((row): ListedJob => {
     const times = classifySchedule(row.schedule)
     return {
       name: row.name,
@@ -58,10 +70,10 @@ function fromRegistry(frame: EngineFrame, now: Date): ScheduleSummary {
 }
 
 function summarise(
-  items: ScheduleItem[],
+  items: ListedJob[],
   source: ScheduleSummary['source'],
   generatedAt: string | null,
-): ScheduleSummary {
+): JobList {
   return {
     total: items.length,
     parsed: items.filter(isScheduled).length,

@@ -19,8 +19,6 @@ export interface AutomationRow extends CronSchedule {
   displayName: string
   schedule: string
   purpose: string
-  /** With the marks that a registry has there. */
-  writtenPurpose?: string
   /** The owner as written. */
   rawAgent: string
   agentId: string
@@ -63,7 +61,6 @@ export function buildCoreAutomationRows(items: readonly ScheduleItem[]): Automat
       kind: item.kind,
       everyMinutes: item.everyMinutes,
       purpose: item.purpose ?? '',
-      writtenPurpose: item.writtenPurpose,
       ...ownerFields(owner, item.agent ?? ''),
       ownerVia: via,
       status: deriveAutomationStatus(item),
@@ -83,7 +80,6 @@ function mergeItem(row: AutomationRow, item: ScheduleItem): void {
   row.nextFireMs = [row, item].sort(compareRowsByNextFire)[0]!.nextFireMs
   row.lastRun = tellingRun(row.lastRun, item.lastRun)
   row.purpose ||= item.purpose
-  row.writtenPurpose ||= item.writtenPurpose
   if (hasFailed(item.lastRun)) row.status = 'failed'
 }
 

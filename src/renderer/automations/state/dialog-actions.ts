@@ -3,6 +3,7 @@ import { wordForRegistry } from '../../../shared/schedules/classify.ts'
 import type { AutomationRow } from '../model/rows.ts'
 import type { MonitorParts } from './monitor-parts.ts'
 import type { DraftRequest, RowPrefill } from './monitor-state.ts'
+import { findWrittenPurpose } from './registry-file.ts'
 import type { createRowActions } from './row-actions.ts'
 
 type Rows = Pick<ReturnType<typeof createRowActions>, 'revealRow' | 'showDraft'>
@@ -33,7 +34,7 @@ export function createDialogActions(
       else openRowComposer()
     },
     editDraft: (draft: WorkspaceAutomation) => openDraftComposer({ mode: 'edit', seed: draft }),
-    duplicate(row: AutomationRow) {
+    async duplicate(row: AutomationRow) {
       const { purpose, agentId, draft } = row
       const schedule = wordForRegistry(row.schedule, row)
       const name = `${row.name} (copy)`
@@ -45,7 +46,9 @@ export function createDialogActions(
         const agent = agentId as WorkspaceAutomation['agent']
         openDraftComposer({ mode: 'create', seed: { name, agent, schedule, purpose } })
       } else {
-        openRowComposer({ name, schedule, agentId, purpose: row.writtenPurpose ?? purpose })
+        const { coreRoot } = now().snapshot
+        const written = await findWrittenPurpose(coreRoot, purpose)
+        openRowComposer({ name, schedule, agentId, purpose: written })
       }
     },
     async draftSaved({ id, name }: WorkspaceAutomation, mode: DraftRequest['mode']) {

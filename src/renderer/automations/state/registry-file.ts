@@ -1,6 +1,6 @@
 import { isGone } from '../../../shared/failure.ts'
 import type { TextFileRead } from '../../../shared/files/types.ts'
-import { countTableLines } from '../../../shared/schedules/registry-table.ts'
+import { countTableLines, writtenPurposes } from '../../../shared/schedules/registry-table.ts'
 import { kelvoOS } from '../../bridge.ts'
 
 export function defaultRegistryPath(coreRoot: string): string {
@@ -15,6 +15,12 @@ export async function readRegistry(coreRoot: string): Promise<TextFileRead> {
     if (!isGone(error)) throw error
     return kelvoOS.readFile(`${coreRoot}/AUTOMATIONS.md`)
   }
+}
+
+/** A purpose with the backticks around its command, which a schedule leaves out. */
+export async function findWrittenPurpose(coreRoot: string, purpose: string): Promise<string> {
+  const registry = await readRegistry(coreRoot).catch(() => null)
+  return writtenPurposes(registry?.content).get(purpose) ?? purpose
 }
 
 export interface RegistryProbe {
