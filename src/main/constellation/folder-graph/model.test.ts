@@ -28,6 +28,7 @@ test.each([
   ['___', ''],
   ['übersicht-öl', 'Übersicht Öl'],
   ["ada's vases", "Ada's Vases"],
+  ["o'brien", "O'Brien"],
   ['ანგარიში', 'ანგარიში'],
   ['U\u0308bersicht', 'U\u0308bersicht'],
 ])('%s reads as "%s"', (name, label) => expect(pretty(name)).toBe(label))
