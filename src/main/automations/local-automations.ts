@@ -18,6 +18,7 @@ import {
   writeFileAtomically,
   writeFileIfMissing,
 } from '../application/files.ts'
+import { withPlainFailure } from '../application/plain-failure.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
 import { damagedCopy, setAside } from '../application/set-aside.ts'
 import { createBreather } from '../files/breather.ts'
@@ -128,7 +129,7 @@ export function saveAutomation(dir: string, input: unknown): WorkspaceAutomation
   const now = new Date().toISOString()
   const automation = { ...definition, createdAt: existing?.createdAt || now, updatedAt: now }
   partFromOtherNames(file)
-  writeFileAtomically(file, format(automation))
+  withPlainFailure(`${id}.json`, () => writeFileAtomically(file, format(automation)))
   return automation
 }
 

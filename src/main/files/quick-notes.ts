@@ -5,6 +5,7 @@ import { boundedCount, isRecord } from '../../shared/values.ts'
 import { partFromOtherNames, safeStat } from '../application/files.ts'
 import { envelope } from '../application/handlers.ts'
 import { appendJsonLine, safeReadJsonlTail } from '../application/json-lines.ts'
+import { withPlainFailure } from '../application/plain-failure.ts'
 import { requireCore } from '../application/resolve-core.ts'
 import type { StartUp } from '../application/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
@@ -57,7 +58,7 @@ export function createQuickNotes({ startup, workspaces, now = () => new Date() }
         rotate(file, now())
         partFromOtherNames(file)
         const note: QuickNote = { ts: now().toISOString(), text }
-        appendJsonLine(file, note)
+        withPlainFailure('The file of your notes', () => appendJsonLine(file, note))
         return { ok: true as const, note, file }
       }),
 

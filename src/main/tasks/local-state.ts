@@ -1,6 +1,7 @@
 import type { TeamMember, TenantRecord } from '../../shared/tasks/types.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
 import { PRIVATE, writeJson } from '../application/files.ts'
+import { withPlainFailure } from '../application/plain-failure.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
 import { setAside } from '../application/set-aside.ts'
 
@@ -55,7 +56,7 @@ export function readState(file: string): LocalTaskState {
 }
 
 export function writeState(file: string, state: LocalTaskState): void {
-  writeJson(file, state, PRIVATE)
+  withPlainFailure('The task file of this machine', () => writeJson(file, state, PRIVATE))
 }
 
 function parse(contents: string): Record<string, unknown> | null {

@@ -7,7 +7,7 @@ import { useFocusReturn } from '../widgets/focus-return.ts'
 import { ErrorNote } from '../widgets/Note.tsx'
 import { Select } from '../widgets/Select.tsx'
 import { TextField } from '../widgets/TextField.tsx'
-import { dispatchTasksChanged } from '../workbench/task-changes.ts'
+import { dispatchTasksChanged, taskProblem } from '../workbench/task-changes.ts'
 import { memberLabel, useTeamMembers } from '../workbench/team-members.ts'
 import { useTeamScreen } from './screen/team-context.ts'
 import styles from './TeamPage.module.css'
@@ -39,7 +39,7 @@ export function TeamQuickAddTask() {
         due: tasksDateKey(due === 'today' ? 0 : 1),
         source: 'app',
       })
-      if (!answer.ok) throw new Error(answer.error || 'Task store unavailable')
+      if (!answer.ok) throw new Error(taskProblem(answer.error) || 'Task store unavailable')
       dispatchTasksChanged()
       announce(`Added for ${member?.name ?? 'Unassigned'} — due ${due}`)
       state.set({ isAddingTask: false })

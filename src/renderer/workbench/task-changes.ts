@@ -40,6 +40,11 @@ export function closedMeanwhile(
   return { ok: false, closed: true, error }
 }
 
+/** Where neither store took a task, what kept it from this machine is what the operator can mend. */
+export function taskProblem(error: string): string {
+  return error.replace(/^.*; local fallback failed: /s, '')
+}
+
 /**
  * Sends a change. When the task has moved on since it was read, it is read again and the change
  * repeated, unless that would undo the end that somebody else has brought it to.
@@ -62,7 +67,7 @@ export async function sendTaskChange(
       if (closed) return closed
       answer = await request(read.task.updated_at, read.task)
     }
-    return answer
+    return answer.ok ? answer : { ok: false, error: taskProblem(answer.error) }
   } catch (error) {
     return { ok: false, error: errorMessage(error) }
   }

@@ -123,6 +123,17 @@ it('repeats a change that met another, twice at most', async () => {
   expect(store.state.get().mutationError).toBe('Not saved: somebody has deleted the task.')
 })
 
+it('says why this machine took no task, not that there is no shared store', async () => {
+  const error = 'no database; local fallback failed: the disk is full'
+  const added = store.operations.addTask({ title: 'a' })
+  await answer('taskAdd', { ok: false, error })
+  expect(await added).toMatchObject({ error: 'the disk is full' })
+  await load(task('a'))
+  void store.operations.updateTask('a', { title: 'A' })
+  await answer('taskUpdate', { ok: false, error })
+  expect(store.state.get().mutationError).toBe('the disk is full')
+})
+
 it('leaves closed what somebody else has closed since it was read', async () => {
   await load(task('a', { status: 'blocked' }), task('b', { status: 'done' }))
   const isOpened = store.operations.updateTask('a', { status: 'open' })

@@ -15,6 +15,7 @@ import {
   sendTaskChange,
   type TaskChangeAnswer,
   type TaskChangeOutcome,
+  taskProblem,
 } from '../../workbench/task-changes.ts'
 import type { Say } from '../../workbench/toaster.ts'
 import {
@@ -192,7 +193,7 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
     state.set({ mutationError: null })
     try {
       const answer = await bridge.taskAdd(DEFAULT_TENANT, input)
-      if (!answer.ok) throw new Error(answer.error || 'Could not create task')
+      if (!answer.ok) throw new Error(taskProblem(answer.error) || 'Could not create task')
       apply((before) => taskAdded(before, answer.task))
       tellChanged()
       return { task: answer.task, error: null }

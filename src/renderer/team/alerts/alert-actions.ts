@@ -6,7 +6,7 @@ import type { TeamAlert } from '../../../shared/team/types.ts'
 import { findPersona } from '../../personas/find-persona.ts'
 import type { PersonaCatalogEntry } from '../../personas/persona.ts'
 import { findSuggestedTaskNow } from '../../tasks/triage/find-suggested-task.ts'
-import { dispatchTasksChanged } from '../../workbench/task-changes.ts'
+import { dispatchTasksChanged, taskProblem } from '../../workbench/task-changes.ts'
 import type { ViewId } from '../../workbench/view-ids.ts'
 import { changeTeamTask } from '../screen/change-task.ts'
 import { alertKind } from './alert-kind.ts'
@@ -120,7 +120,7 @@ function conversion({ id, severity, title, body }: TeamAlert): AlertWork {
         due: isCritical ? tasksDateKey() : null,
         tags: ['team-alert', severity],
       })
-      if (!answer.ok) throw new Error(answer.error || 'Could not create task')
+      if (!answer.ok) throw new Error(taskProblem(answer.error) || 'Could not create task')
       alertConverted(id)
       dispatchTasksChanged()
       return `Converted to task: ${title}`
