@@ -71,25 +71,12 @@ export function createOwnerFinder(
   const byShortName = groupJobs(jobs, ({ name }) => [name.short, plainLatin(name.short)])
   const byScript = groupJobs(jobs, ({ commands }) => commands.map(({ name }) => name))
 
-  return (run, mayResemble) => {
-    const names = namesOf(run, prefixes)
-    // Some scripts log their runs under the name of their file.
-    const command = commandOf(run.command) ?? commandsIn(run.label)[0]
-    const isElsewhere = (job: Job) => names.some((name) => areApart(name, job.name))
-    const fitOf = ({ commands }: Job) =>
-      command ? Math.max(0, ...commands.map((own) => commandFit(own, command))) : 0
-    const bestOf = (candidates: Job[]) => {
-      const fits = candidates.map(fitOf)
-      const best = Math.max(...fits)
-      return { best, found: candidates.filter((_job, index) => fits[index] === best) }
-    }
-
-    const byWhole = find(names, ({ whole }) => byName.get(whole))
-    const key = byWhole.length > 0 ? 'whole' : 'short'
-    const named =
-      key === 'whole'
-        ? byWhole
-        : find(names, ({ short }) => byShortName.get(short)).filter((job) => !isElsewhere(job))
+  function findNamed({ names, command }: Clues): Owners | null {
+    const whole = find(names, (name) => byName.get(name.whole))
+    const key = whole.length > 0 ? 'whole' : 'short'
+    const short = () => find(names, (name) => byShortName.get(name.short))
+    const named = whole.length > 0 ? whole : short().filter((job) => !isElsewhere(job, names))
+    if (named.length === 0) return null
     // A label may tell the script alone, which several jobs share.
     const isStarted = ({ commands }: Job) =>
       command !== undefined && commands.some((own) => startsAlike(own, command))
@@ -97,30 +84,25 @@ export function createOwnerFinder(
       names.some((name) => name[key] === command?.name) &&
       !named.some(isStarted) &&
       byScript.get(command?.name ?? '')?.some(isStarted)
-    if (named.length > 0 && !isOthers) return ownersOf(bestOf(named).found, true)
+    return isOthers ? null : ownersOf(findClosest(named, command).jobs, true)
+  }
 
-    const slugs = distinct([
-      ...names.map(({ short }) => short),
-      nameKey(run.commandSlug),
-      command?.name ?? '',
-    ])
-    /** Its command starts the same script for another purpose, or it is the same job elsewhere. */
-    const isOther = (job: Job) =>
-      (job.commands.some(({ name }) => name === command?.name) && fitOf(job) === 0) ||
-      (isElsewhere(job) && names.some(({ short }) => short === job.name.short))
-    const byCommand = find(slugs, (slug) => [
+  function findStarted({ names, command, slugs }: Clues): Owners | null {
+    const candidates = find(slugs, (slug) => [
       ...(byScript.get(slug) ?? []),
       ...(byShortName.get(slug) ?? []),
-    ]).filter((job) => !isOther(job))
-    if (byCommand.length > 0) {
-      const { best, found } = bestOf(byCommand)
-      if (best === 0 || best >= POSSIBLE) return ownersOf(found, true)
-      // What tells several jobs of one script apart tells this run from all of them.
-      return ownersOf(isOneJob(found) ? found : [], false)
-    }
+    ]).filter((job) => !isOther(job, names, command))
+    if (candidates.length === 0) return null
+    const { fit, jobs } = findClosest(candidates, command)
+    if (fit === 0 || fit >= POSSIBLE) return ownersOf(jobs, true)
+    // What tells several jobs of one script apart tells this run from all of them.
+    return ownersOf(isOneJob(jobs) ? jobs : [], false)
+  }
 
-    const alike = jobs.filter((job) => {
-      if (!mayResemble(job.place) || isOther(job) || isElsewhere(job)) return false
+  function findAlike({ names, command, slugs }: Clues, mayResemble: (job: number) => boolean) {
+    return jobs.filter((job) => {
+      if (!mayResemble(job.place) || isElsewhere(job, names) || isOther(job, names, command))
+        return false
       const own = [job.name.short, ...job.commands.map(({ name }) => name)]
       return slugs.some(
         (slug) =>
@@ -128,8 +110,57 @@ export function createOwnerFinder(
           own.some((name) => holdsWords(name, slug) || holdsWords(slug, name)),
       )
     })
-    return { jobs: alike.map(({ place }) => place), certainty: 'alike' }
   }
+
+  return (run, mayResemble) => {
+    const clues = readClues(run, prefixes)
+    return (
+      findNamed(clues) ??
+      findStarted(clues) ?? {
+        jobs: findAlike(clues, mayResemble).map(({ place }) => place),
+        certainty: 'alike',
+      }
+    )
+  }
+}
+
+/** What a run tells of its job. */
+interface Clues {
+  names: JobName[]
+  command: JobCommand | undefined
+  /** What scripts and jobs may be called by it. */
+  slugs: string[]
+}
+
+function readClues(run: RunNames, prefixes: string[]): Clues {
+  const names = namesOf(run, prefixes)
+  // Some scripts log their runs under the name of their file.
+  const command = commandOf(run.command) ?? commandsIn(run.label)[0]
+  const slugs = [...names.map(({ short }) => short), nameKey(run.commandSlug), command?.name ?? '']
+  return { names, command, slugs: distinct(slugs) }
+}
+
+function fitOf({ commands }: Job, command: JobCommand | undefined): number {
+  return command ? Math.max(0, ...commands.map((own) => commandFit(own, command))) : 0
+}
+
+function findClosest(jobs: Job[], command: JobCommand | undefined): { fit: number; jobs: Job[] } {
+  const fit = Math.max(...jobs.map((job) => fitOf(job, command)))
+  return { fit, jobs: jobs.filter((job) => fitOf(job, command) === fit) }
+}
+
+/** Its command starts the same script for another purpose, or it is the same job elsewhere. */
+function isOther(job: Job, names: JobName[], command: JobCommand | undefined): boolean {
+  return (
+    (job.commands.some(({ name }) => name === command?.name) && fitOf(job, command) === 0) ||
+    (isElsewhere(job, names) && names.some(({ short }) => short === job.name.short))
+  )
+}
+
+/** Each has a namespace of its own. */
+function isElsewhere(job: Job, names: JobName[]): boolean {
+  const own = job.name.namespace
+  return names.some(({ namespace }) => own !== '' && namespace !== '' && namespace !== own)
 }
 
 function ownersOf(found: Job[], isSure: boolean): Owners {
@@ -185,10 +216,6 @@ const SPACED = new RegExp(`[${SPACED_LETTERS}]`, 'u')
 function holdsWords(text: string, words: string): boolean {
   if (words === '' || !text.includes(words)) return false
   return !SPACED.test(words) || `-${text}-`.includes(`-${words}-`)
-}
-
-function areApart(a: JobName, b: JobName): boolean {
-  return a.namespace !== '' && b.namespace !== '' && a.namespace !== b.namespace
 }
 
 /** Without empty names, which say nothing. */
