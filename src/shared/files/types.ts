@@ -205,8 +205,8 @@ export interface DropItemResult {
   target?: string
   status: 'moved' | 'copied' | 'skipped' | 'error'
   /**
-   * `same-location`, `exists` or `stopped` for skipped; `source-missing`, `into-itself`, `inside-replaced` or a
-   * message else.
+   * `same-location`, `exists` or `stopped` for skipped; `source-missing`, `into-itself`,
+   * `inside-replaced` or a message else.
    */
   reason?: string
   /**
