@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { CORE_INBOX_ID } from '../../shared/notifications/types.ts'
+import { distinctName } from '../../shared/workspaces/distinct-name.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import { isInPlace, LAYER_DIR } from '../workspaces/layer-folder.ts'
 import { realPathForGuard } from '../workspaces/path-boundary.ts'
@@ -38,7 +39,9 @@ export function layerFeedFolder(root: string): string {
 export function findFeeds(coreRoot: string, workspaces: readonly ConnectedFolder[]): Feed[] {
   const inbox = coreInboxFolder(coreRoot)
   const candidates: Feed[] = [
-    ...workspaces.map(({ id, name, path }) => layerFeed(path, id, name)),
+    ...workspaces.map((folder) =>
+      layerFeed(folder.path, folder.id, distinctName(folder, workspaces)),
+    ),
     {
       workspaceId: CORE_INBOX_ID,
       workspaceName: 'Orrelin Core',

@@ -1,6 +1,7 @@
 import { Folder, TriangleAlert, X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { visibleSigns } from '../../shared/visible-signs.ts'
+import { distinctName } from '../../shared/workspaces/distinct-name.ts'
 import { LAYER_OUTSIDE, type WorkspaceRecord } from '../../shared/workspaces/types.ts'
 import { Button } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
@@ -81,7 +82,8 @@ function WorkspaceMenu({ workbench }: { workbench: Workbench }) {
       )}
       <ul>
         {rows.map((workspace) => {
-          const { id, name, path, color, builtin, state } = workspace
+          const { id, path, color, builtin, state } = workspace
+          const name = distinctName(workspace, rows)
           const isGone = !registry?.workspaces.includes(workspace)
           return (
             <li

@@ -1,5 +1,6 @@
 import type { WorkspaceFilesChanged } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
+import { distinctName } from '../../shared/workspaces/distinct-name.ts'
 import {
   CHATS_KEPT_DAYS,
   type WorkspaceRecord,
@@ -122,14 +123,16 @@ export function createWorkspaceActions(parts: WorkspaceParts) {
       attempt(async () => {
         for (const { id } of folders) await bridge.settleWorkspace(id, isSame)
       }),
-    disconnect: ({ id, name, path }: WorkspaceRecord) =>
+    disconnect: (workspace: WorkspaceRecord) =>
       attempt(async () => {
+        const { id, name, path } = workspace
         if (path === null) return
-        const question = disconnectQuestion(name, await readUse(path))
+        const shownName = distinctName(workspace, state.get().workspaces?.workspaces ?? [])
+        const question = disconnectQuestion(shownName, await readUse(path))
         if (question && !parts.confirm(question)) return
         const wasActive = isActive(id)
         if (!(await bridge.removeWorkspace(id))) return
-        showToast(`${name} is disconnected.`, 'ok', {
+        showToast(`${shownName} is disconnected.`, 'ok', {
           detail: `Its chats are kept for ${CHATS_KEPT_DAYS} days, in case you connect it again.`,
           action: {
             label: 'Connect again',

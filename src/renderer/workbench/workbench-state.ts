@@ -1,6 +1,7 @@
 import type { ConsentRecord, OnboardingState } from '../../shared/application/state.ts'
 import type { WorkspaceMapNode } from '../../shared/files/types.ts'
 import type { CommandRunResult, SnapshotRecord } from '../../shared/operations/types.ts'
+import { distinctName } from '../../shared/workspaces/distinct-name.ts'
 import {
   BUILTIN_ID,
   type WorkspaceLayerAnswer,
@@ -96,8 +97,10 @@ export function activeWorkspaceId({ workspaces }: RegistryState): string {
   return workspaces?.activeId ?? BUILTIN_ID
 }
 
+/** By the name that tells it apart. */
 export function activeWorkspace({ workspaces }: RegistryState): WorkspaceRecord | null {
-  return workspaces?.workspaces.find(({ id }) => id === workspaces.activeId) ?? null
+  const active = workspaces?.workspaces.find(({ id }) => id === workspaces.activeId)
+  return active ? { ...active, name: distinctName(active, workspaces!.workspaces) } : null
 }
 
 /** The active workspace when it is a folder of the operator's own. */
