@@ -10,7 +10,7 @@ import { TerminalPane } from '../src/renderer/terminals/TerminalPane.tsx'
  * Runs inside the app's own page, so that the pane and a bare emulator share the browser, the
  * bridge and the kind of session. Both fill the window in turn.
  */
-export interface Specimen {
+interface Specimen {
   host: HTMLElement
   send(data: string): void
   close(): void

@@ -21,7 +21,7 @@ import {
 const HOUR_MS = 3_600_000
 const STARTER_TREE = join(import.meta.dirname, '..', 'src', 'main', 'starter-core')
 
-export interface FixtureOptions {
+interface FixtureOptions {
   /** `large` has 500 automations, 50,000 run events and 20 repositories beside the Core. */
   size?: 'small' | 'large'
   now?: Date

@@ -4,7 +4,7 @@ import { text } from 'node:stream/consumers'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type Answer, createStandInMailbox } from './google-mail.ts'
 
-export interface CalendarEvent {
+interface CalendarEvent {
   id: string
   status: 'confirmed' | 'cancelled'
   summary?: string

@@ -38,7 +38,7 @@ export interface WorkerSpawnOptions extends WorkLaunchOptions {
 }
 
 /** The task that stands for a worker's brief. There is one also when its session didn't start. */
-export interface WorkerReceipt {
+interface WorkerReceipt {
   taskId: string
   taskBackend: string
 }

@@ -19,7 +19,7 @@ export interface RegistryRow {
   purpose: string
 }
 
-export interface ListedRow extends RegistryRow {
+interface ListedRow extends RegistryRow {
   /** With its marks, which tell where a command begins and ends. */
   writtenPurpose: string
 }

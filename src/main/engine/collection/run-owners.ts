@@ -12,7 +12,7 @@ import {
 import type { ListedJob } from './schedule.ts'
 
 /** What the run feed calls a job and its command, as slugs and as written. */
-export interface RunNames {
+interface RunNames {
   label: string
   labelSlug: string
   command: string
