@@ -10,6 +10,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
+import { readText } from '../src/main/application/files.ts'
 import { dragTab } from '../stand-ins/drag-tab.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
@@ -41,7 +42,7 @@ test('a killed app has the words and tabs of someone who never rested back', asy
     readdirSync(keptState)
       // Being written, and gone the next moment.
       .filter((name) => !name.endsWith('.tmp'))
-      .some((name) => readFileSync(join(keptState, name), 'utf8').includes(text))
+      .some((name) => readText(join(keptState, name))?.includes(text))
   for (let word = 0; !isKept('word 9 ') || !isKept('file:'); word += 1) {
     await first.page.keyboard.type(`word ${word} `)
   }

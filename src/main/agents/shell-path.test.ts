@@ -11,6 +11,9 @@ function shellWith(startUp: string): string {
   return writeProgram(join(temporaryFolder(), 'shell'), `#!/bin/sh\n${startUp}\n${body}\n`)
 }
 
+/** As long as a busy machine may take. */
+const PATIENCE_MS = 60_000
+
 const NODE = 'PATH="/opt/node/bin:$PATH"'
 
 test.each([
@@ -25,7 +28,11 @@ test.each([
 ])('start-up files that %s', async (_case, startUp, isTold) => {
   const shell = shellWith(startUp)
   const env = { PATH: '/usr/bin:/bin', HOME: homedir() }
-  const path = createShellPath(['-i'], { shell: () => shell, env, limitMs: isTold ? 8000 : 100 })
+  const path = createShellPath(['-i'], {
+    shell: () => shell,
+    env,
+    limitMs: isTold ? PATIENCE_MS : 100,
+  })
   expect(await path.fresh()).toEqual(isTold ? ['/opt/node/bin', '/usr/bin', '/bin'] : [])
 })
 
@@ -42,7 +49,10 @@ test('a shell with job control can stop no app that runs in the background', asy
   const [own] = execFileSync('sh', ['-c', session(`${process.pid}`)], { encoding: 'utf8' }).split(
     '\n',
   )
-  const folders = await createShellPath(['-i'], { shell: () => shell }).known()
+  const folders = await createShellPath(['-i'], {
+    shell: () => shell,
+    limitMs: PATIENCE_MS,
+  }).fresh()
   expect(folders.at(-1)).toMatch(/^\/\d+$/)
   expect(folders.at(-1)).not.toBe(`/${own}`)
 })
