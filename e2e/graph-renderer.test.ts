@@ -121,3 +121,15 @@ test('when the graphics process has crashed, even a resting graph is whole again
   await eventually(async () => expect(await takeCalls()).toContain('back'))
   await eventually(async () => expect(await lights()).toBe(before))
 })
+
+test('the graph is as sharp as the screen that its window is moved to', async () => {
+  await open('folder')
+  const sharpness = () =>
+    graph.frame.evaluate(() => {
+      const canvas = document.querySelector('canvas')!
+      return canvas.width / canvas.clientWidth
+    })
+  expect(await sharpness()).toBe(1)
+  await graph.frame.evaluate(() => Object.assign(window, { devicePixelRatio: 2 }))
+  await eventually(async () => expect(await sharpness()).toBe(2))
+})
