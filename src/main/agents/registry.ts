@@ -1,14 +1,14 @@
-import { join } from 'node:path'
 import type { MindAgent } from '../../shared/agents/mind.ts'
 import { isRecord, record, records, text, textList } from '../../shared/values.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
+import { agentRegistry, requireCore } from '../application/resolve-core.ts'
 
 export type RegisteredAgent = Omit<MindAgent, 'mind'>
 
 /** The Core's registry of agents. Fails when it can't be read. */
 export function readRegistry(coreRoot: string): Record<string, unknown> {
-  const file = join(coreRoot, 'agents', 'registry.json')
-  return record(JSON.parse(readRegularFileSync(file).toString('utf8')))
+  requireCore(coreRoot)
+  return record(JSON.parse(readRegularFileSync(agentRegistry(coreRoot)).toString('utf8')))
 }
 
 export function registeredAgents(registry: Record<string, unknown>): RegisteredAgent[] {

@@ -98,9 +98,22 @@ export function activeWorkspaceId({ workspaces }: RegistryState): string {
 }
 
 /** By the name that tells it apart. */
-export function activeWorkspace({ workspaces }: RegistryState): WorkspaceRecord | null {
-  const active = workspaces?.workspaces.find(({ id }) => id === workspaces.activeId)
-  return active ? { ...active, name: distinctName(active, workspaces!.workspaces) } : null
+export function activeWorkspace(state: RegistryState): WorkspaceRecord | null {
+  return findWorkspace(state, ({ id }) => id === state.workspaces?.activeId)
+}
+
+/** Where a persona reads and builds: while the Core is active, in the folder that was connected first. */
+export function personaWorkspace(state: RegistryState): WorkspaceRecord | null {
+  return activeFolder(state) ?? findWorkspace(state, ({ path }) => path !== null)
+}
+
+function findWorkspace(
+  { workspaces }: RegistryState,
+  isWanted: (workspace: WorkspaceRecord) => boolean,
+): WorkspaceRecord | null {
+  const all = workspaces?.workspaces ?? []
+  const found = all.find(isWanted)
+  return found ? { ...found, name: distinctName(found, all) } : null
 }
 
 /** The active workspace when it is a folder of the operator's own. */
