@@ -78,7 +78,7 @@ export function automationHandlers(
 /** The folder of that workspace; without an id the active one, or else the first. */
 function findFolder(workspaces: Pick<Workspaces, 'listWorkspaces'>, id: string): string {
   const { activeId, workspaces: all } = workspaces.listWorkspaces()
-  const folders = all.filter(({ builtin, path }) => !builtin && path)
+  const folders = all.filter((workspace) => !workspace.builtin)
   const wanted = id || activeId
   const found = folders.find((folder) => folder.id === wanted)
   if (id && !all.some((workspace) => workspace.id === id)) throw new Error('workspace not found')

@@ -8,9 +8,9 @@ export function defaultWorkspaceRoot(
 ): string {
   try {
     const { activeId, workspaces: entries } = workspaces.listWorkspaces()
-    const connected = entries.filter((entry) => !entry.builtin && entry.path)
+    const connected = entries.filter((entry) => !entry.builtin)
     const chosen = connected.find((entry) => entry.id === activeId) ?? connected[0]
-    if (chosen?.path) return workspaces.assertInsideAllowedRoots(chosen.path)
+    if (chosen) return workspaces.assertInsideAllowedRoots(chosen.path)
   } catch {
     // The Core always serves.
   }

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { basename, dirname, join, relative } from 'node:path'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { colorForName } from '../../shared/workspaces/colors.ts'
-import type { WorkspaceRecord } from '../../shared/workspaces/types.ts'
+import type { ConnectedFolder } from '../../shared/workspaces/types.ts'
 import {
   beginsDrive,
   type FormerFolder,
@@ -19,9 +19,8 @@ import { isInside } from './path-boundary.ts'
  * like a known one must not get them: its record is unsure until the operator says whether it is.
  */
 
-/** A stored record always has a folder. */
-export type ConnectedWorkspace = WorkspaceRecord & {
-  path: string
+/** As it is stored. */
+export interface ConnectedWorkspace extends ConnectedFolder {
   /** Of the folder that the operator meant, whatever lies at the path by now. */
   mark?: string
   /** A drive begins there. */

@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { visibleSigns } from '../../shared/visible-signs.ts'
-import { CHATS_KEPT_DAYS, type WorkspaceRecord } from '../../shared/workspaces/types.ts'
+import { CHATS_KEPT_DAYS, type ConnectedFolder } from '../../shared/workspaces/types.ts'
 import { Button } from '../widgets/Button.tsx'
 import { Dialog, DialogActions } from '../widgets/Dialog.tsx'
 import { ErrorNote } from '../widgets/Note.tsx'
@@ -14,7 +14,9 @@ import type { Workbench } from './workbench.ts'
  */
 export function FolderGate({ workbench, children }: { workbench: Workbench; children: ReactNode }) {
   const registry = useWorkbench((state) => state.workspaces)
-  const unsure = (registry?.workspaces ?? []).filter(({ state }) => state === 'unsure')
+  const unsure = (registry?.workspaces ?? []).flatMap((workspace) =>
+    workspace.state === 'unsure' ? workspace : [],
+  )
   const [isOpen, setIsOpen] = useState(unsure.length === 0)
   // What is open stays, with all that runs there.
   if (!isOpen && unsure.length === 0) setIsOpen(true)
@@ -28,8 +30,8 @@ export function FolderGate({ workbench, children }: { workbench: Workbench; chil
 
 interface FolderQuestionProps {
   workbench: Workbench
-  folder: WorkspaceRecord
-  unsure: readonly WorkspaceRecord[]
+  folder: ConnectedFolder
+  unsure: readonly ConnectedFolder[]
 }
 
 function FolderQuestion({ workbench, folder, unsure }: FolderQuestionProps) {
@@ -40,7 +42,7 @@ function FolderQuestion({ workbench, folder, unsure }: FolderQuestionProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each folder's question opens anew
   useLayoutEffect(() => text.current?.focus(), [folder.id])
 
-  async function answer(folders: readonly WorkspaceRecord[], isSame: boolean): Promise<void> {
+  async function answer(folders: readonly ConnectedFolder[], isSame: boolean): Promise<void> {
     setIsBusy(true)
     await workbench.workspaces.settle(folders, isSame)
     setIsBusy(false)
@@ -98,4 +100,4 @@ function FolderQuestion({ workbench, folder, unsure }: FolderQuestionProps) {
   )
 }
 
-const Path = ({ path }: { path: string | null }) => <code>{visibleSigns(path ?? '')}</code>
+const Path = ({ path }: { path: string }) => <code>{visibleSigns(path)}</code>

@@ -20,8 +20,14 @@ const builtin: WorkspaceRecord = {
   createdAt: '',
   lastOpenedAt: '',
 }
-const folder = { ...builtin, id: 'f1', name: 'Shop', path: '/business/shop', builtin: false }
-const other = { ...folder, id: 'f2', name: 'Site', path: '/business/site' }
+const folder: WorkspaceRecord = {
+  ...builtin,
+  id: 'f1',
+  name: 'Shop',
+  path: '/business/shop',
+  builtin: false,
+}
+const other: WorkspaceRecord = { ...folder, id: 'f2', name: 'Site', path: '/business/site' }
 const registry = (activeId: string) => ({
   version: 1,
   activeId,

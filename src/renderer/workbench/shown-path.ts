@@ -12,7 +12,7 @@ function shownPath(
   { path, rel }: Parameters<PathOf>[0],
 ): string {
   const ways = (workspaces?.workspaces ?? []).flatMap((workspace) =>
-    workspace.builtin || !workspace.path ? [] : (pathWithin(workspace.path, path) ?? []),
+    workspace.builtin ? [] : (pathWithin(workspace.path, path) ?? []),
   )
   // Connected folders may lie in one another.
   if (ways.length > 0) return ways.reduce((a, b) => (b.length < a.length ? b : a))

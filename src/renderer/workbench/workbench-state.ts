@@ -4,6 +4,7 @@ import type { CommandRunResult, SnapshotRecord } from '../../shared/operations/t
 import { distinctName } from '../../shared/workspaces/distinct-name.ts'
 import {
   BUILTIN_ID,
+  type ConnectedFolder,
   type WorkspaceLayerAnswer,
   type WorkspaceRecord,
   type WorkspaceRegistry,
@@ -117,8 +118,7 @@ function findWorkspace(
 }
 
 /** The active workspace when it is a folder of the operator's own. */
-export function activeFolder(state: RegistryState): (WorkspaceRecord & { path: string }) | null {
+export function activeFolder(state: RegistryState): ConnectedFolder | null {
   const workspace = activeWorkspace(state)
-  if (!workspace || workspace.builtin || workspace.path === null) return null
-  return { ...workspace, path: workspace.path }
+  return workspace?.builtin === false ? workspace : null
 }

@@ -4,16 +4,24 @@ export const BUILTIN_ID = '__brackwell__'
 /** Within these, a folder that is connected again has its chats back. */
 export const CHATS_KEPT_DAYS = 90
 
-/** One connected folder. */
-export interface WorkspaceRecord {
+interface Listed {
   id: string
   name: string
-  /** The folder's real path; null for the built-in entry. */
-  path: string | null
   color: string
-  builtin: boolean
   createdAt: string
   lastOpenedAt: string
+}
+
+interface BuiltinWorkspace extends Listed {
+  builtin: true
+  path: null
+  state?: undefined
+}
+
+export interface ConnectedFolder extends Listed {
+  builtin: false
+  /** Its real path. */
+  path: string
   /**
    * Missing: there is nothing at its path. Unsure: there is another folder than the one that was
    * connected, or a copy, and nothing of either shows before the operator has said which.
@@ -24,6 +32,9 @@ export interface WorkspaceRecord {
   /** It was the operator who named `path`. Else it was found beside another folder that has moved. */
   isNamed?: boolean
 }
+
+/** The Core or a folder that the operator connected. */
+export type WorkspaceRecord = BuiltinWorkspace | ConnectedFolder
 
 export interface WorkspaceRegistry {
   version: number

@@ -46,7 +46,7 @@ export function useWorkspaceAutomationDrafts(
   active: boolean,
   say: Say,
 ) {
-  const folderId = workspace && !workspace.builtin && workspace.path ? workspace.id : null
+  const folderId = workspace?.builtin === false ? workspace.id : null
   const list = useRequest(folderId && ['automation-drafts', folderId], () =>
     kelvoOS.listAutomations(folderId!),
   )

@@ -68,7 +68,7 @@ test('the finder puts a file before an agent whose letters only come in order', 
 })
 
 test('what a connected folder’s graph shows belongs to that folder, not to the Core', () => {
-  const shop = { id: 'f1', name: 'shop', path: '/shop', builtin: false, color: '' }
+  const shop = { id: 'f1', name: 'shop', path: '/shop', builtin: false as const, color: '' }
   const workspace = { ...shop, createdAt: '', lastOpenedAt: '' }
   const core = {
     ...INITIAL_STATE,

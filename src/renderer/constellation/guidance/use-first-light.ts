@@ -19,8 +19,7 @@ export function useFirstLight(active: boolean): void {
   const file = useConstellationState((state) => holds(state, ['file', 'image']))
   const terminal = useConstellationState((state) => holds(state, ['terminal']))
   const folder = useWorkbench(
-    ({ workspaces }) =>
-      workspaces?.workspaces.some(({ builtin, path }) => !builtin && path) ?? false,
+    ({ workspaces }) => workspaces?.workspaces.some(({ builtin }) => !builtin) ?? false,
   )
   useEffect(() => {
     if (node) guidance.tick('node')
