@@ -1,6 +1,5 @@
 import { existsSync, lstatSync, watch } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import watcher from '@parcel/watcher'
 import { errorMessage } from '../../shared/values.ts'
 import { readFolder, safeStat } from '../application/files.ts'
@@ -29,14 +28,40 @@ const SYSTEM_WATCHERS: Partial<Record<NodeJS.Platform, watcher.BackendType>> = {
   win32: 'windows',
 }
 const REREAD_DELAY_MS = 500
+const UNSETTLED_DELAY_MS = 3000
 const IDENTITY_CHECK_MS = 3000
+
+interface Restartable {
+  end(): Promise<void>
+  /** Resolves when it is watched again. */
+  startAfter(ended: Promise<unknown>): Promise<unknown>
+}
+
+/** All of this process. */
+const watches = new Set<Restartable>()
+
+function restartTogether(those: readonly Restartable[]): Promise<unknown> {
+  const ended = Promise.all(those.map((one) => one.end()))
+  return Promise.all(those.map((one) => one.startAfter(ended)))
+}
 
 /**
  * Watches a folder and all below it. Never fails: a folder that can't be watched is logged.
  */
 export const watchFolder: WatchFolder = (root, onChanges, onGone) => {
   let isOpen = true
+  let isUnsettled = false
+  let reread: NodeJS.Timeout | null = null
+  let rereadCost = 0
   let subscription = start()
+  const self: Restartable = {
+    end: async () => (await subscription)(),
+    startAfter(ended) {
+      subscription = ended.then(start)
+      return subscription
+    },
+  }
+  watches.add(self)
 
   /** No event tells of a drive that was unplugged or of a parent folder that was moved. */
   const identity = identityOf(root)
@@ -47,8 +72,9 @@ export const watchFolder: WatchFolder = (root, onChanges, onGone) => {
   }, IDENTITY_CHECK_MS)
   identityCheck.unref()
 
-  /** Tells of the whole folder once it is watched: any file may have changed while nothing was. */
+  /** Tells of the whole folder: any file may have changed while nothing was watched. */
   async function start(): Promise<Unsubscribe> {
+    if (!isOpen) return () => {}
     const started = await subscribe()
     if (isOpen) onChanges([{ type: 'rename', path: root }])
     return started
@@ -64,10 +90,10 @@ export const watchFolder: WatchFolder = (root, onChanges, onGone) => {
       return () => tree.unsubscribe().catch(() => {})
     } catch (error) {
       // The watcher gives up when any folder goes while it reads the tree, as in a build.
-      const isUnsettled = isOpen && existsSync(root) && /no such file/i.test(errorMessage(error))
+      isUnsettled = existsSync(root) && /no such file/i.test(errorMessage(error))
       if (!isUnsettled) return watchThisFolderAlone(root, error, onChanges)
-      await wait(REREAD_DELAY_MS)
-      return subscribe()
+      restartLater()
+      return () => {}
     }
   }
 
@@ -88,30 +114,32 @@ export const watchFolder: WatchFolder = (root, onChanges, onGone) => {
    * Linux watches folder by folder, and what was made inside a new folder before its own watch
    * began goes unwatched. Only reading the tree again finds it.
    */
-  let reread: NodeJS.Timeout | null = null
-  let rereadCost = 0
   async function rereadForNestedFolders(events: watcher.Event[]): Promise<void> {
     const breathe = createBreather()
     for (const { type, path } of events) {
       if (reread || !isOpen) return
-      if (type === 'create' && holdsFolders(path)) {
-        // Trees that take long to read are read less often.
-        reread = setTimeout(() => void restart(), Math.max(REREAD_DELAY_MS, rereadCost * 10))
-        reread.unref()
-      }
+      if (type === 'create' && holdsFolders(path)) restartLater()
       await breathe()
     }
   }
 
+  function restartLater(): void {
+    if (reread || !isOpen) return
+    // Trees that take long to read are read less often.
+    const delay = Math.max(isUnsettled ? UNSETTLED_DELAY_MS : REREAD_DELAY_MS, rereadCost * 10)
+    reread = setTimeout(() => void restart(), delay)
+    reread.unref()
+  }
+
   async function restart(): Promise<void> {
-    const startedAt = performance.now()
-    const former = await subscription
-    if (!isOpen) return
-    // While the former one lives, a new one would be given its incomplete picture.
-    subscription = Promise.resolve(former()).then(start)
-    await subscription
-    rereadCost = performance.now() - startedAt
     reread = null
+    const startedAt = performance.now()
+    // While the former one lives, a new one would be given its incomplete picture. That of one that
+    // failed lives as long as any other folder is watched.
+    const those = isUnsettled ? [...watches] : [self]
+    isUnsettled = false
+    await restartTogether(those)
+    rereadCost = performance.now() - startedAt
   }
 
   return {
@@ -119,7 +147,8 @@ export const watchFolder: WatchFolder = (root, onChanges, onGone) => {
       isOpen = false
       clearInterval(identityCheck)
       if (reread) clearTimeout(reread)
-      void subscription.then((unsubscribe) => unsubscribe())
+      watches.delete(self)
+      void self.end()
     },
   }
 }

@@ -191,20 +191,29 @@ test('real changes are seen, also in folders made in one go, until the folder go
 
 test('a folder that went while the tree was read keeps none of it unwatched', async () => {
   const root = temporaryFolder({ 'src/a': '' })
+  const other = temporaryFolder({ 'src/b': '' })
   const gone = new Error("inotify_add_watch on '/build' failed: No such file or directory")
-  const subscribe = vi.spyOn(watcher, 'subscribe').mockRejectedValueOnce(gone)
+  const subscribe = vi.spyOn(watcher, 'subscribe')
   onTestFinished(() => subscribe.mockRestore())
   const seen: string[] = []
-  const watch = watchFolder(
-    root,
-    (changes) => seen.push(...changes.map(({ path }) => path)),
-    vi.fn(),
-  )
-  onTestFinished(() => watch.stop())
-  await vi.waitFor(() => expect(seen).toEqual([root]), { timeout: 8000 })
+  const see = (changes: { path: string }[]) => seen.push(...changes.map(({ path }) => path))
+  const watch = (folder: string) => {
+    const { stop } = watchFolder(folder, see, vi.fn())
+    onTestFinished(stop)
+  }
+  watch(other)
+  await vi.waitFor(() => expect(seen).toEqual([other]), { timeout: 8000 })
+  subscribe.mockRejectedValueOnce(gone)
+  watch(root)
+  // What the failed attempt had read is kept until no folder is watched, so both begin anew.
+  await vi.waitFor(() => expect(seen.toSorted()).toEqual([other, other, root, root].toSorted()), {
+    timeout: 8000,
+  })
   writeFiles(root, { 'src/a': 'new' })
-  await vi.waitFor(() => expect(seen).toContain(join(root, 'src/a')), { timeout: 8000 })
-}, 20_000)
+  writeFiles(other, { 'src/b': 'new' })
+  const changed = [join(root, 'src/a'), join(other, 'src/b')]
+  await vi.waitFor(() => expect(seen).toEqual(expect.arrayContaining(changed)), { timeout: 8000 })
+}, 30_000)
 
 test('of files changed at once the one written last is named', async () => {
   const root = temporaryFolder({ a: '', b: '', c: '' })
