@@ -43,9 +43,10 @@ export interface Change {
   moves: FolderMove[]
 }
 
-/** What is at its path is the bare place of a drive. */
-export function isDriveAway({ path, formerPath, isDrive }: ConnectedWorkspace): boolean {
-  return isDrive === true && formerPath === undefined && !beginsDrive(path)
+/** What is at its path is the bare place of a drive. A sandbox may show any folder as a drive, though. */
+export function isDriveAway({ path, formerPath, mark, isDrive }: ConnectedWorkspace): boolean {
+  if (!isDrive || formerPath !== undefined || beginsDrive(path)) return false
+  return mark === undefined || folderMark(path) !== mark
 }
 
 const isMissing = (workspace: ConnectedWorkspace) =>

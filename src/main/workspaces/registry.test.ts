@@ -168,6 +168,10 @@ describe('connecting folders', () => {
     expect(registry.activeWorkspace()).toMatchObject({ state: 'missing' })
     expect(registry.addWorkspace({ root: place })).toMatchObject({ id: 'stick', state: 'unsure' })
 
+    // Seen from a sandbox, the folder itself had been a drive.
+    writeFileSync(file, JSON.stringify({ workspaces: [{ ...stored, mark: folderMark(place) }] }))
+    expect(registry.findWorkspace('stick')?.state).toBeUndefined()
+
     writeFileSync(file, JSON.stringify({ workspaces: [stored] }))
     registry.locateWorkspace('stick', project('copy'))
     expect(registry.activeWorkspace().state).toBeUndefined()
