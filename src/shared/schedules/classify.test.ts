@@ -11,6 +11,7 @@ test.each([
   ['07:00 Mon-Fri (PT)', '0 7 * * 1-5', 'human'],
   ['7:00 Sat – Mon, Wed', '0 7 * * 6-7,1-1,3', 'human'],
   ['7:00 Mon and Thu', '0 7 * * 1,4', 'human'],
+  ['7:00 Mon, Wed, and Fri', '0 7 * * 1,3,5', 'human'],
   ['7:00 Mon to Fri & Sun', '0 7 * * 1-5,0', 'human'],
   ['7:00 Mon and send mail', '0 7 * * 1', 'human'],
   ['7:00 Mon, send mail', '0 7 * * 1', 'human'],

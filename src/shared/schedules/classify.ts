@@ -27,12 +27,12 @@ export function classifySchedule(text: string | null | undefined): CronSchedule 
 
   const daily = /(\d{1,2}):(\d{2})\s+(?:daily|every\s*day)/i.exec(plain)
   if (daily) return atTime(daily, '*')
-  const weekly = /(\d{1,2}):(\d{2})\s+([a-z]+(?:(?:\s?[-–,/&]\s?|\s(?:and|to)\s)[a-z]+)*)/i.exec(
+  const weekly = /(\d{1,2}):(\d{2})\s+([a-z]+(?:(?:,?\s(?:and|to)\s|\s?[-–,/&]\s?)[a-z]+)*)/i.exec(
     plain,
   )
   const named = (weekly?.[3] ?? '')
     .replace(/–|\sto\s/gi, '-')
-    .replace(/[/&]|\sand\s/gi, ',')
+    .replace(/[/&]|,?\sand\s/gi, ',')
     .replace(/\s/g, '')
   // Whatever else is said behind the days has no number.
   const days = /^\d(?:[-,]\d)*/.exec(numberWeekdays(named))?.[0]
