@@ -27,8 +27,12 @@ export async function repositoryFilterOverrides(
   const question = ['--null', '--get-regexp', '^(filter|lfs\\.extension)\\.']
   const { ok, exitCode, stdout } = await run(['config', '--show-scope', ...question])
   if (exitCode === UNKNOWN_OPTION) {
-    // Before 2.26 git didn't say whose settings they are, but it does say whether there are any.
-    return (await run(['config', ...question])).exitCode === NONE_FOUND ? [] : null
+    // Before 2.26 git didn't say whose settings they are. Those told outside of any repository are the
+    // operator's own, and here there may be no others.
+    const all = await run(['config', ...question])
+    const own = await run(['--git-dir=/dev/null', 'config', ...question])
+    const isTold = all.ok || all.exitCode === NONE_FOUND
+    return isTold && all.stdout === own.stdout ? [] : null
   }
   if (!ok && exitCode !== NONE_FOUND) return null
   const overrides = filterOverrides(parseScopedSettings(stdout))

@@ -108,9 +108,10 @@ test('the operator’s own filters run, but no program that the folder adds to t
   }
 })
 
-test('a git that can’t say whose settings they are compares files where there is no filter', async () => {
+test('a git that can’t say whose settings they are compares files where the folder has no filter', async () => {
   const folder = createTestRepository({ 'a.txt': 'a' })
   const old = temporaryFolder({
+    settings: '[filter "own"]\n\tclean = cat\n',
     git: `#!/bin/sh
 case "$*" in *--show-scope*) exit 129 ;; esac
 PATH="\${PATH#*:}" exec git "$@"`,
@@ -121,7 +122,7 @@ PATH="\${PATH#*:}" exec git "$@"`,
   vi.stubEnv('GIT_CONFIG_NOSYSTEM', '1')
   try {
     expect((await readGit(folder, ['status'])).ok).toBe(true)
-    git(folder, 'config', 'filter.x.clean', 'cat')
+    git(folder, 'config', 'filter.own.clean', 'cat')
     expect((await readGit(folder, ['status'])).ok).toBe(false)
   } finally {
     vi.unstubAllEnvs()
