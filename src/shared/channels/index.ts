@@ -48,7 +48,7 @@ export const channels = {
   ...securityChannels,
 }
 
-type Channels = typeof channels
+export type Channels = typeof channels
 type ChannelsOf<Kind> = {
   [Name in keyof Channels]: Channels[Name] extends Kind ? Name : never
 }[keyof Channels]
