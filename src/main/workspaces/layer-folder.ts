@@ -9,6 +9,7 @@ import {
   replaceWhole,
   writeFileIfMissing,
 } from '../application/files.ts'
+import { withPlainFailure } from '../application/plain-failure.ts'
 import { findLink, isInside, isInsideReal } from './path-boundary.ts'
 
 /** The hidden folder at a workspace's root that holds everything the app keeps for it. */
@@ -79,13 +80,16 @@ export function readRecordInside(root: string, path: string): Record<string, unk
 
 /** These files are read and compared by people too, so they end with a line feed. */
 export function writeJsonInside(root: string, path: string, value: unknown): void {
-  ensureDir(requireOwnFile(root, path))
-  replaceWhole(path, `${JSON.stringify(value, null, 2)}\n`)
+  withPlainFailure(relPath(root, path), () => {
+    ensureDir(requireOwnFile(root, path))
+    replaceWhole(path, `${JSON.stringify(value, null, 2)}\n`)
+  })
 }
 
 /** What is there already belongs to the operator, a link too. */
 export function writeIfMissing(root: string, path: string, content: string): void {
-  if (isInPlace(root, path)) writeFileIfMissing(path, content)
+  if (!isInPlace(root, path)) return
+  withPlainFailure(relPath(root, path), () => writeFileIfMissing(path, content))
 }
 
 export function relPath(from: string, to: string): string {
