@@ -43,8 +43,14 @@ test.each([
   ['a.csv', '\uFEFFname;sum\r\nBrot;3', [enter, 'Tee;4'], '\r\nTee;4'],
   ['a.csv', '\uFEFFname;sum', [enter, undo], ''],
   ['a.txt', 'name\tsum', [enter, tab, '4', tab, '5'], '\n\t4\t5'],
+  ['a.yaml', 'port: 80\t# web\njobs:', [enter, tab, '- a'], '\n  - a'],
   ['a.js', 'if (a) {\n    b()\n}\nc()', [tab], null],
 ])('%s of %j grows in its own way', async (name, content, steps, added) => {
   const expected = added === null ? content.replace('\nc()', '\n    c()') : content + added
   expect(await edit(name, content, ...steps)).toBe(expected)
+})
+
+test('a long line costs its text the colours alone: Tab indents as before', async () => {
+  const text = await edit('a.md', `${'a '.repeat(3000)}\n\n- b`, enter, '- c', tab)
+  expect(text.slice(-10)).toBe('\n- b\n  - c')
 })

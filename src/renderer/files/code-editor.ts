@@ -58,12 +58,15 @@ const BYTE_ORDER_MARK = '\uFEFF'
 /** Marks what came from outside: it is no edit of the operator's. */
 const fromOutside = Annotation.define<boolean>()
 
-/** Behind the words of a plain text, which may be a table, Tab goes where the cursor is. */
+/** A plain text may be a table, where Tab goes from cell to cell. The first one may be empty. */
 const typeTab: Command = (view) => {
   const { state } = view
   const { head } = state.selection.main
-  const before = state.sliceDoc(state.doc.lineAt(head).from, head)
-  return !state.facet(languageOf) && before.trim() !== '' && insertTab(view)
+  const { from, number } = state.doc.lineAt(head)
+  const isInCell =
+    state.sliceDoc(from, head).trim() !== '' ||
+    (number > 1 && state.doc.line(number - 1).text.includes('\t'))
+  return !state.facet(languageOf) && isInCell && insertTab(view)
 }
 
 const EDITABLE: Extension = [
@@ -112,6 +115,7 @@ export function createCodeEditor(
   const label = new Compartment()
   const placeMark = new Compartment()
   const direction = new Compartment()
+  const colours = new Compartment()
   let mark = byteOrderMarkOf(content)
   let ending = lineEndingOf(content)
   let text = content
@@ -149,7 +153,7 @@ export function createCodeEditor(
       label.of([]),
       placeMark.of([]),
       direction.of([]),
-      syntaxHighlighting(CODE_HIGHLIGHTING),
+      colours.of([]),
       CODE_EDITOR_THEME,
       EDITOR_PARTS_THEME,
       EditorView.updateListener.of(({ docChanged, transactions, state: { doc } }) => {
@@ -191,8 +195,10 @@ export function createCodeEditor(
       wantedLanguage = wanted
       const isProse = !wanted || wanted.name === 'Markdown'
       view.dispatch({ effects: direction.reconfigure(isProse ? LINES_IN_OWN_DIRECTION : []) })
-      const hasColours = ![...view.state.doc.iterLines()].some(({ length }) => length > LONG_LINE)
-      const support = wanted && hasColours ? await wanted.load().catch(() => []) : []
+      const isLong = [...view.state.doc.iterLines()].some(({ length }) => length > LONG_LINE)
+      const highlighting = isLong ? [] : syntaxHighlighting(CODE_HIGHLIGHTING)
+      view.dispatch({ effects: colours.reconfigure(highlighting) })
+      const support = wanted ? await wanted.load().catch(() => []) : []
       if (wantedLanguage === wanted) view.dispatch({ effects: language.reconfigure(support) })
     },
     /**

@@ -3,8 +3,6 @@ import { indentationOf } from './indentation.ts'
 
 test.each([
   ['nothing indented', 'a;b\n1;2\n', '  '],
-  ['cells', 'a\tb\n1\t2\n', '\t'],
-  ['tabs behind its words alone', 'a\t1\nb\t2\nc {\n    d\n}', '    '],
   ['tabs', 'a {\n\tb {\n\t\tc\n\t}\n}', '\t'],
   ['tabs with aligned comments', '/**\n * a\n */\nb {\n\tc\n}', '\t'],
   ['four spaces', 'a {\r\n    b {\r\n        c\r\n    }\r\n}', '    '],

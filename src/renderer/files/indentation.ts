@@ -43,9 +43,7 @@ export function indentationOf(text: string): Indentation {
   const votesFor = (width: number) => votes.get(width) ?? 0
   const width = WIDTHS.reduce((best, next) => (votesFor(next) > votesFor(best) ? next : best))
   const spaces = ' '.repeat(width)
-  // The first cell of a table's next line may be empty.
-  const isTable = spaced === 0 && code.includes('\t')
-  return { most: tabbed > spaced || isTable ? '\t' : spaces, spaces }
+  return { most: tabbed > spaced ? '\t' : spaces, spaces }
 }
 
 /**
