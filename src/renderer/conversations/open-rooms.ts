@@ -5,6 +5,7 @@ import { pageState } from '../page-state.ts'
 import { forgetPendingChatRoom, pendingChatRoom } from '../workbench/chat-hand-off.ts'
 import { useWorkbench } from '../workbench/dock-context.ts'
 import { useWindowEvent } from '../workbench/window-events.ts'
+import { connectedWorkspaces } from '../workbench/workbench-state.ts'
 import { BOARDROOM_ROOM, isKnownChatRoom, SHARED_ROOMS } from './rooms.ts'
 
 export interface OpenRoom {
@@ -46,7 +47,7 @@ function openRoom(id: string, workspace: WorkspaceRecord | null): OpenRoom {
  */
 export function useOpenRooms(workspace: WorkspaceRecord | null) {
   const workspaceId = workspace?.id
-  const connected = useWorkbench(({ workspaces }) => workspaces?.workspaces)
+  const connected = useWorkbench(connectedWorkspaces)
   const [selectedId, setSelectedId] = useState(() => firstRoom(workspaceId))
   const selected = openRoom(selectedId, workspace)
   const [opened, setOpened] = useState<readonly OpenRoom[]>([selected])
@@ -95,7 +96,7 @@ export function useOpenRooms(workspace: WorkspaceRecord | null) {
   const rooms = opened.flatMap((room) => {
     if (!room.workspace) return room
     // It may have another name by now, or be gone.
-    const workspace = connected?.find(({ id }) => id === room.workspace?.id)
+    const workspace = connected.find(({ id }) => id === room.workspace?.id)
     return workspace ? { ...room, workspace } : []
   })
   return {

@@ -9,7 +9,7 @@ import { useWorkbench } from '../workbench/dock-context.ts'
 import { useStore } from '../workbench/store.ts'
 import type { ScreenProps } from '../workbench/view.ts'
 import { sendWindowEvent, useWindowEvent } from '../workbench/window-events.ts'
-import { activeWorkspace } from '../workbench/workbench-state.ts'
+import { activeWorkspace, connectedWorkspaces } from '../workbench/workbench-state.ts'
 import styles from './AgentGrid.module.css'
 import { CardMenu } from './CardMenu.tsx'
 import { loadTerminalsSoon } from './cards/card-terminal.ts'
@@ -77,8 +77,8 @@ function useStoredParts({ state }: Grid): void {
 /** The folder of the active workspace is the grid's scope; the others name what runs in them. */
 function useFolder(grid: Grid): void {
   const root = useWorkbench((state) => activeWorkspace(state)?.path ?? null)
-  const folders = useWorkbench(({ workspaces }) =>
-    (workspaces?.workspaces ?? []).flatMap(({ name, path }) => (path ? [{ name, path }] : [])),
+  const folders = useWorkbench((state) =>
+    connectedWorkspaces(state).flatMap(({ name, path }) => (path ? [{ name, path }] : [])),
   )
   // Before the first frame: another folder's cards would flash up.
   useLayoutEffect(() => grid.change({ folders }), [grid, folders])

@@ -98,23 +98,19 @@ export function activeWorkspaceId({ workspaces }: RegistryState): string {
   return workspaces?.activeId ?? BUILTIN_ID
 }
 
-/** By the name that tells it apart. */
+/** By the names that tell them apart. */
+export function connectedWorkspaces({ workspaces }: RegistryState): WorkspaceRecord[] {
+  const connected = workspaces?.workspaces ?? []
+  return connected.map((one) => ({ ...one, name: distinctName(one, connected) }))
+}
+
 export function activeWorkspace(state: RegistryState): WorkspaceRecord | null {
-  return findWorkspace(state, ({ id }) => id === state.workspaces?.activeId)
+  return connectedWorkspaces(state).find(({ id }) => id === state.workspaces?.activeId) ?? null
 }
 
 /** Where a persona reads and builds: while the Core is active, in the folder that was connected first. */
 export function personaWorkspace(state: RegistryState): WorkspaceRecord | null {
-  return activeFolder(state) ?? findWorkspace(state, ({ path }) => path !== null)
-}
-
-function findWorkspace(
-  { workspaces }: RegistryState,
-  isWanted: (workspace: WorkspaceRecord) => boolean,
-): WorkspaceRecord | null {
-  const all = workspaces?.workspaces ?? []
-  const found = all.find(isWanted)
-  return found ? { ...found, name: distinctName(found, all) } : null
+  return activeFolder(state) ?? connectedWorkspaces(state).find(({ builtin }) => !builtin) ?? null
 }
 
 /** The active workspace when it is a folder of the operator's own. */
