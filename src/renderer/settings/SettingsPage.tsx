@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { SCREEN_READER_KEY, saveScreenReader } from '../terminals/screen-reader.ts'
 import {
-  isTerminalCloseConfirmEnabled,
   saveConfirmTerminalClose,
+  TERMINAL_CLOSE_CONFIRM_KEY,
 } from '../terminals/terminal-close.ts'
 import { Button } from '../widgets/Button.tsx'
 import { Page } from '../widgets/Page.tsx'
@@ -146,7 +146,7 @@ function ToolsCard() {
 }
 
 function DefaultsCard() {
-  const [confirms, setConfirms] = useState(isTerminalCloseConfirmEnabled)
+  const confirms = useStoredText(TERMINAL_CLOSE_CONFIRM_KEY) !== '0'
   const isRead = useStoredText(SCREEN_READER_KEY) === '1'
   return (
     <TitledPanel title="Defaults">
@@ -154,10 +154,7 @@ function DefaultsCard() {
         name="Confirm terminal close"
         description="Ask before Command-W or tab close ends a running shell session."
         on={confirms}
-        onChange={(on) => {
-          setConfirms(on)
-          saveConfirmTerminalClose(on)
-        }}
+        onChange={saveConfirmTerminalClose}
       />
       <SettingToggle
         name="Screen reader in terminals"

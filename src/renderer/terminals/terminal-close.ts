@@ -1,6 +1,6 @@
 import { pageState } from '../page-state.ts'
 
-const TERMINAL_CLOSE_CONFIRM_KEY = 'orrelin-os.confirm-terminal-close.v1'
+export const TERMINAL_CLOSE_CONFIRM_KEY = 'orrelin-os.confirm-terminal-close.v1'
 
 export function isTerminalCloseConfirmEnabled(): boolean {
   return pageState.read(TERMINAL_CLOSE_CONFIRM_KEY) !== '0'
