@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Page } from '../../host/api.ts'
 import type { CommandLogRow } from '../../shared/application/command-log.ts'
+import { isNotableExit } from '../../shared/terminals/session-exit.ts'
 import type { TerminalDataPush, TerminalExitPush } from '../../shared/terminals/types.ts'
 import { systemClock } from '../application/clock.ts'
 import { createOwnerLifecycleGuard } from '../application/owner-lifecycle.ts'
@@ -179,7 +180,9 @@ test('a session leaves one clean transcript', async () => {
   sessions.killAllTerminalSessions()
 
   await expect.poll(() => listSessionMetas(folder, {})).toHaveLength(2)
-  expect(listSessionMetas(folder, { agent: 'gamma' })).toMatchObject([{ exit: 'app-shutdown' }])
+  const [quit] = listSessionMetas(folder, { agent: 'gamma' })
+  expect(quit).toMatchObject({ exit: 'app-shutdown' })
+  expect(isNotableExit(quit!.exit)).toBe(false)
   const [row] = listSessionMetas(folder, { agent: 'beta', surface: 'agent' })
   expect(row).toMatchObject({ title: 'Two lines', client: '_global', exit: '0', truncated: false })
   const { content } = readSession(folder, `../../${row!.file}`)

@@ -1,7 +1,8 @@
-/** Closing a terminal hangs up on its program: so most sessions end that the operator ends. */
-const HUNG_UP = '129'
+/**
+ * How most sessions end: by themselves, by closing the terminal, which hangs up on its program, or
+ * with the app.
+ */
+const ORDINARY_EXITS = ['', '0', '129', 'app-shutdown']
 
 /** Whether the exit of a saved session says more than that it ended. */
-export function isNotableExit(exit: string): boolean {
-  return exit !== '' && exit !== '0' && exit !== HUNG_UP
-}
+export const isNotableExit = (exit: string) => !ORDINARY_EXITS.includes(exit)
