@@ -107,7 +107,7 @@ export function createOwnerFinder(
       return slugs.some(
         (slug) =>
           holdsWords(job.purpose, slug) ||
-          own.some((name) => holdsWords(name, slug) || holdsWords(slug, name)),
+          own.some((name) => holdsName(name, slug) || holdsName(slug, name)),
       )
     })
   }
@@ -216,6 +216,11 @@ const SPACED = new RegExp(`[${SPACED_LETTERS}]`, 'u')
 function holdsWords(text: string, words: string): boolean {
   if (words === '' || !text.includes(words)) return false
   return !SPACED.test(words) || `-${text}-`.includes(`-${words}-`)
+}
+
+/** The job "Invoices" may run as "invoice". */
+function holdsName(text: string, name: string): boolean {
+  return name !== '' && (holdsWords(text, name) || holdsWords(text, `${name}s`))
 }
 
 /** Without empty names, which say nothing. */

@@ -106,6 +106,7 @@ test.each([
   ['mail', 'bash scripts/other/mail.sh hotels', [], false],
   ['mail.sh', '', MAILS, true],
   ['run', '', [], true],
+  ['rescues', '', ['Rescue'], true],
   ['nightly', 'scripts/mail.sh', MAILS, true],
   ['backup', 'bash scripts/backup.sh photos', ['Backup of photos'], false],
   ['com.mara.backup', 'cd /core && scripts/backup.sh photos 2>&1', ['Backup of photos'], false],
