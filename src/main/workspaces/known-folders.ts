@@ -4,6 +4,7 @@ import { basename, dirname, join, relative } from 'node:path'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { colorForName } from '../../shared/workspaces/colors.ts'
 import type { ConnectedFolder } from '../../shared/workspaces/types.ts'
+import { readFolder } from '../application/files.ts'
 import {
   beginsDrive,
   type FormerFolder,
@@ -43,10 +44,10 @@ export interface Change {
   moves: FolderMove[]
 }
 
-/** What is at its path is the bare place of a drive. A sandbox may show any folder as a drive, though. */
-export function isDriveAway({ path, formerPath, mark, isDrive }: ConnectedWorkspace): boolean {
-  if (!isDrive || formerPath !== undefined || beginsDrive(path)) return false
-  return mark === undefined || folderMark(path) !== mark
+/** What is at its path is the bare place of a drive. One that holds files is a folder by itself. */
+export function isDriveAway({ path, formerPath, isDrive }: ConnectedWorkspace): boolean {
+  const mayBeAway = isDrive === true && formerPath === undefined && !beginsDrive(path)
+  return mayBeAway && readFolder(path).length === 0
 }
 
 const isMissing = (workspace: ConnectedWorkspace) =>

@@ -168,14 +168,18 @@ describe('connecting folders', () => {
     expect(registry.activeWorkspace()).toMatchObject({ state: 'missing' })
     expect(registry.addWorkspace({ root: place })).toMatchObject({ id: 'stick', state: 'unsure' })
 
-    // Seen from a sandbox, the folder itself had been a drive.
-    writeFileSync(file, JSON.stringify({ workspaces: [{ ...stored, mark: folderMark(place) }] }))
-    expect(registry.findWorkspace('stick')?.state).toBeUndefined()
-
     writeFileSync(file, JSON.stringify({ workspaces: [stored] }))
     registry.locateWorkspace('stick', project('copy'))
     expect(registry.activeWorkspace().state).toBeUndefined()
     expect(registry.userWorkspaceRoots()).toHaveLength(1)
+
+    // A sandbox may show any folder as a drive, and a drive's files may be copied to its place.
+    writeFileSync(join(place, 'a'), '')
+    const states = [folderMark(place), stored.mark].map((mark) => {
+      writeFileSync(file, JSON.stringify({ workspaces: [{ ...stored, mark }] }))
+      return registry.listWorkspaces().workspaces[1]?.state
+    })
+    expect(states).toEqual([undefined, 'unsure'])
   })
 
   it('keeps all of a folder that was restored', ({ skip }) => {
