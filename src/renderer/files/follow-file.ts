@@ -1,10 +1,11 @@
+import { useEffect, useRef } from 'react'
 import { isGone } from '../../shared/failure.ts'
 import type { WorkspaceFilesChanged } from '../../shared/files/types.ts'
 import { kelvoOS } from '../bridge.ts'
 import { isPathWithinRoot } from '../widgets/paths.ts'
 
 /** Whether a file may be among those that changed. */
-export function mayConcern(change: WorkspaceFilesChanged, path: string): boolean {
+function mayConcern(change: WorkspaceFilesChanged, path: string): boolean {
   return isPathWithinRoot(path, change.folder ?? change.path)
 }
 
@@ -22,6 +23,34 @@ export async function readChanged<Read>(read: () => Promise<Read>): Promise<Read
     await rest(REPLACED_AFTER_MS)
     return read()
   }
+}
+
+/**
+ * Reads an open file whenever it may have changed. While it is busy, as with a save, that waits: what
+ * was written last counts.
+ */
+export function useFileChanges(
+  path: string,
+  busy: boolean,
+  read: (asked: boolean) => unknown,
+): void {
+  const isBusy = useRef(busy)
+  isBusy.current = busy
+  const hasMissed = useRef(false)
+  useEffect(
+    () =>
+      kelvoOS.onWorkspaceFilesChanged((change) => {
+        if (!mayConcern(change, path)) return
+        if (isBusy.current) hasMissed.current = true
+        else void read(false)
+      }),
+    [path, read],
+  )
+  useEffect(() => {
+    if (busy || !hasMissed.current) return
+    hasMissed.current = false
+    void read(false)
+  }, [busy, read])
 }
 
 /** How much longer than it reads it pauses. */

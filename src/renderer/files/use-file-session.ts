@@ -1,47 +1,15 @@
 import { useCallback, useEffect, useMemo, useReducer, useRef } from 'react'
-import { isGone, isOutside } from '../../shared/failure.ts'
+import { isGone } from '../../shared/failure.ts'
 import { TEXT_FILE_MAX } from '../../shared/files/limits.ts'
-import type { TextFileRead } from '../../shared/files/types.ts'
-import { inPlainWords } from '../../shared/plain-words.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { formatByteSize } from '../widgets/formatters.ts'
-import { lastPathSegments } from '../widgets/paths.ts'
 import { useConfirm } from '../widgets/use-confirm.tsx'
 import { commitToCore } from './commit-to-core.ts'
-import {
-  changeSession,
-  isDirty,
-  NEW_SESSION,
-  type SessionChange,
-  wouldOverwrite,
-} from './file-session.ts'
-import { mayConcern, readChanged } from './follow-file.ts'
+import { failureOf, lostFile, plainFailure } from './file-failures.ts'
+import { changeSession, isDirty, NEW_SESSION, wouldOverwrite } from './file-session.ts'
+import { readChanged, useFileChanges } from './follow-file.ts'
 import { readUnsavedEdit, useKeptEdit } from './unsaved-edits.ts'
-
-/** Stands for a file that can't be read any more, so that the edits made to it can be seen. */
-function lostFile(path: string, content: string): TextFileRead {
-  const name = lastPathSegments(path)
-  const size = new Blob([content]).size
-  return { ok: true, path, rel: path, name, content, updatedMs: 0, size, isUtf8: true }
-}
-
-function plainFailure(error: unknown, path: string): SessionChange {
-  return { kind: 'failed', message: inPlainWords(lastPathSegments(path), errorMessage(error)) }
-}
-
-/** What a failure means for the text that is open. */
-function failureOf(error: unknown, path: string): SessionChange {
-  if (isOutside(error)) {
-    const message =
-      'The folder of this file isn’t connected. Connect it again to save your changes, or copy your text to keep it.'
-    return { kind: 'away', message }
-  }
-  if (!isGone(error)) return plainFailure(error, path)
-  const message =
-    'This file is no longer on disk. Copy your text to keep it, or put the file back to save it there.'
-  return { kind: 'away', message }
-}
 
 /** Reads a text file, follows its changes on disk, and saves and commits what becomes of it. */
 export function useFileSession(path: string, reloadToken: number | undefined, readOnly: boolean) {
@@ -96,23 +64,7 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
     }
   }, [read, path, reloadToken])
 
-  /** A change that came during a save is looked at afterwards. */
-  const missedChange = useRef(false)
-  const realPath = session.file?.path ?? path
-  useEffect(
-    () =>
-      kelvoOS.onWorkspaceFilesChanged((change) => {
-        if (!mayConcern(change, realPath)) return
-        if (latest.current.busy) missedChange.current = true
-        else void read(false)
-      }),
-    [realPath, read],
-  )
-  useEffect(() => {
-    if (session.busy || !missedChange.current) return
-    missedChange.current = false
-    void read(false)
-  }, [session.busy, read])
+  useFileChanges(session.file?.path ?? path, session.busy, read)
 
   const dirty = isDirty(session)
   const { draft, file } = session
