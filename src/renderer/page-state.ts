@@ -1,7 +1,7 @@
 import { kelvoOS } from './bridge.ts'
-import { createPageState } from './create-page-state.ts'
+import { createPageState } from './page-state/create-page-state.ts'
 
-export type { PageState, PageStorage } from './create-page-state.ts'
+export type { PageState, PageStorage } from './page-state/create-page-state.ts'
 
 /** Asked for as soon as the page's program runs; `main.tsx` draws nothing before it has come. */
 export const pageState = createPageState(kelvoOS)

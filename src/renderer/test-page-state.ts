@@ -5,7 +5,7 @@ import {
   type SharedText,
 } from '../shared/page-state/types.ts'
 import { applyDifference } from '../shared/text-difference.ts'
-import { createPageState } from './create-page-state.ts'
+import { createPageState } from './page-state/create-page-state.ts'
 
 /** The page state of a page that is alone and was never open before. */
 export const pageState = createPageState({

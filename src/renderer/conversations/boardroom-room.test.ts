@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import type { PageState } from '../create-page-state.ts'
-import type { TextChange } from '../shared-texts.ts'
+import type { TextChange } from '../page-state/shared-texts.ts'
+import type { PageState } from '../page-state.ts'
 import { createBoardroomRoom } from './boardroom-room.ts'
 import { questionWithoutReply } from './messages.ts'
 

@@ -1,5 +1,5 @@
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
-import type { PageState } from '../create-page-state.ts'
+import type { PageState } from '../page-state.ts'
 import { createStore } from '../workbench/store.ts'
 import { hearBoard } from './board.ts'
 import { createConversation } from './conversation.ts'

@@ -1,6 +1,6 @@
 import type { ItemKey } from '../../shared/page-state/types.ts'
 import { isRecord, parseJson, record, records, text, textList } from '../../shared/values.ts'
-import type { PageState } from '../create-page-state.ts'
+import type { PageState } from '../page-state.ts'
 import { type ChatMessage, newReply, type Question, type Reply, saysNothing } from './messages.ts'
 
 const KEY_PREFIX = 'orrelin.chat.v1.'

@@ -1,7 +1,7 @@
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import type { MailMessage } from '../../shared/mail/types.ts'
 import type { ItemKey } from '../../shared/page-state/types.ts'
-import type { PageState } from '../create-page-state.ts'
+import type { PageState } from '../page-state.ts'
 import { createStore } from '../workbench/store.ts'
 import {
   type Drafts,

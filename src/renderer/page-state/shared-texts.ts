@@ -1,5 +1,5 @@
-import type { KelvoOS } from '../shared/channels/bridge.ts'
-import { readStored, removeStored } from './widgets/page-storage.ts'
+import type { KelvoOS } from '../../shared/channels/bridge.ts'
+import { readStored, removeStored } from '../widgets/page-storage.ts'
 
 /** Of what is typed without a rest, a crash costs no more than this. */
 const REST_MS = 700

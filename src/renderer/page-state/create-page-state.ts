@@ -1,8 +1,8 @@
-import type { KelvoOS } from '../shared/channels/bridge.ts'
-import { type ItemKey, isConversation, isItemKey } from '../shared/page-state/types.ts'
+import type { KelvoOS } from '../../shared/channels/bridge.ts'
+import { type ItemKey, isConversation, isItemKey } from '../../shared/page-state/types.ts'
+import { storedKeys } from '../widgets/page-storage.ts'
 import { createKeptItems } from './kept-items.ts'
 import { createSharedTexts, type TextChange } from './shared-texts.ts'
-import { storedKeys } from './widgets/page-storage.ts'
 
 /** Keeps what is written within a second. */
 export interface PageStorage {

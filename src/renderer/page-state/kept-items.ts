@@ -1,8 +1,8 @@
-import type { KelvoOS } from '../shared/channels/bridge.ts'
-import { isUnsavedEdit, type PageStateAnswer } from '../shared/page-state/types.ts'
-import { difference } from '../shared/text-difference.ts'
-import { errorMessage } from '../shared/values.ts'
-import { readStored, removeStored } from './widgets/page-storage.ts'
+import type { KelvoOS } from '../../shared/channels/bridge.ts'
+import { isUnsavedEdit, type PageStateAnswer } from '../../shared/page-state/types.ts'
+import { difference } from '../../shared/text-difference.ts'
+import { errorMessage } from '../../shared/values.ts'
+import { readStored, removeStored } from '../widgets/page-storage.ts'
 
 /** With the time that a disk takes, a crash costs about a second of typing. */
 const SEND_DELAY_MS = 700

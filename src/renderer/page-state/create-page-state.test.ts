@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { createMain, openPage } from './test-page-state.ts'
+import { createMain, openPage } from '../test-page-state.ts'
 
 vi.useFakeTimers()
 const EDIT = 'orrelin-os.unsaved-edit.v1:/business/plan.md'
