@@ -20,7 +20,9 @@ export function createPageState(app: App) {
     damaged.push(record)
     app.sendToAllWindows('kelvo:recordDamaged', undefined)
   })
-  const texts = createKeptTexts(files, LIMITS)
+  const texts = createKeptTexts(files, LIMITS, (problem) =>
+    app.sendToAllWindows('kelvo:pageStateProblem', problem),
+  )
   const handlers: HandlersOf<typeof pageStateChannels> = {
     'kelvo:listDamagedRecords': () => damaged.filter(({ file }) => existsSync(file)),
     'kelvo:openPageState': async (page) => ({

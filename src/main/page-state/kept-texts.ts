@@ -29,7 +29,11 @@ interface KeptLimits {
 const RETRY_DELAY_MS = 5000
 
 /** The texts that pages hand over, each in its file soon after. */
-export function createKeptTexts(files: KeptFiles, limits: KeptLimits) {
+export function createKeptTexts(
+  files: KeptFiles,
+  limits: KeptLimits,
+  onProblem: (problem: string | null) => void = () => {},
+) {
   const kept = new Map<string, Kept>()
   const failed = new Set<string>()
   let isStopping = false
@@ -108,11 +112,18 @@ export function createKeptTexts(files: KeptFiles, limits: KeptLimits) {
   function writeAgain(key: string, error: unknown): void {
     if (failed.has(key)) return
     failed.add(key)
-    console.error(`[orrelin-os] Page state is not written yet: ${writeProblem(error)}`)
-    const again = () => {
+    const problem = writeProblem(error)
+    console.error(`[orrelin-os] Page state is not written yet: ${problem}`)
+    onProblem(problem)
+    const again = async () => {
       failed.delete(key)
       const entry = kept.get(key)
-      if (entry && !entry.isWritten) write(key, entry).catch((error) => writeAgain(key, error))
+      try {
+        if (entry && !entry.isWritten) await write(key, entry)
+        if (failed.size === 0) onProblem(null)
+      } catch (error) {
+        writeAgain(key, error)
+      }
     }
     setTimeout(again, RETRY_DELAY_MS).unref()
   }

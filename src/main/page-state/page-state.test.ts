@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { DamagedRecord, PageStateChange } from '../../shared/page-state/types.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
 import { createKeptFiles } from './kept-files.ts'
@@ -143,4 +143,23 @@ test('a damaged text is set aside and named, and what only looks like one is kep
   const aside = damaged.find(({ key }) => key === EDIT)!.file
   expect(readFileSync(aside, 'utf8')).toContain('{"draft":"wor')
   expect((await open(folder).list()).items).toEqual([EDIT])
+})
+
+test('tells why texts are in memory alone, until all are on disk', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  let isFull = true
+  const write = async () => {
+    if (isFull) throw Object.assign(new Error(), { code: 'ENOSPC' })
+  }
+  const files = { list: async () => [], read: async () => null, write, writeNow: () => {} }
+  const told: (string | null)[] = []
+  const texts = createKeptTexts(files, LIMITS, (problem) => told.push(problem))
+  await texts.replace('chat', null, 'hello')
+  await texts.replace(LAYOUT, null, 'tabs')
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(new Set(told)).toEqual(new Set(['the disk is full']))
+  isFull = false
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(told.at(-1)).toBeNull()
 })

@@ -14,6 +14,7 @@ import { DamagedRecords } from './DamagedRecords.tsx'
 import { FileDrawer } from './FileDrawer.tsx'
 import { markWelcomeTourSeen } from './gates.ts'
 import { TopBar } from './TopBar.tsx'
+import { UnwrittenNotice } from './UnwrittenNotice.tsx'
 import { WorkbenchDocks } from './WorkbenchDocks.tsx'
 import styles from './WorkbenchWindow.module.css'
 import type { Workbench } from './workbench.ts'
@@ -41,6 +42,7 @@ export function WorkbenchWindow({ workbench }: { workbench: Workbench }) {
         {isTopBarShown && <TopBar workbench={workbench} />}
         <CoreNotice />
         <DamagedRecords />
+        <UnwrittenNotice />
         <ErrorBanner onDismiss={() => workbench.state.set({ error: null })} />
         <div className={classNames('workspace-shell', styles.shell)}>
           {isDrawerOpen && <FileDrawer workbench={workbench} />}

@@ -22,4 +22,6 @@ export const pageStateChannels = {
   /** Since this start, as far as their files still lie aside. */
   'kelvo:listDamagedRecords': request<() => DamagedRecord[]>(0),
   'kelvo:recordDamaged': push<void>(),
+  /** Why shared texts are in memory alone, told again with every try to write them; null once they are on disk. */
+  'kelvo:pageStateProblem': push<string | null>(),
 }
