@@ -29,7 +29,7 @@ it('brings the place of a window to where Chromium looks for it', () => {
 it.each([
   ['over none', { left: 5, top: 5 }, undefined],
   ['over one', { left: 10, top: 10 }, { left: 40, top: 40 }],
-  ['over one beside another', { left: 300, top: 10 }, { left: 360, top: 60 }],
+  ['over one beside another', { left: 300, top: 10 }, { left: 180, top: 0 }],
   ['at the end of the screen', { left: 400, top: 60 }, { left: 370, top: 30 }],
 ])('moves a new window that lies %s', (_where, place, moved) => {
   const others = [
@@ -40,4 +40,13 @@ it.each([
   ]
   const screen = { left: 0, top: 0, right: 1900, bottom: 1000 }
   expect(freePlace({ ...place, width: 1500, height: 940 }, others, screen)).toEqual(moved)
+})
+
+it('keeps windows near where they were, however often the next start begins with the second', () => {
+  const screen = { left: 0, top: 0, right: 3000, bottom: 2000 }
+  let place = { left: 100, top: 200 }
+  for (let start = 0; start < 20; start += 1) {
+    place = freePlace({ ...place, width: 1500, height: 940 }, [place], screen)!
+    expect(Math.abs(place.left - 100)).toBeLessThan(180)
+  }
 })

@@ -8,7 +8,8 @@ type Bounds = Partial<Record<'left' | 'top' | 'width' | 'height', number>>
 
 /** A title bar, about. */
 const STEP = 30
-const SHIFTS = [1, 2, 3, 4, 5, 6, -1, -2, -3].map((steps) => steps * STEP)
+/** The next start begins where the last window stood: going on from there, all would wander off. */
+const STEPS = 6
 
 /** Beside the windows that one lies exactly over, and within the screen. */
 export function freePlace(
@@ -19,10 +20,14 @@ export function freePlace(
   const isFree = (place: { left: number; top: number }) =>
     !others.some((other) => other.left === place.left && other.top === place.top)
   if (isFree({ left, top })) return undefined
-  return SHIFTS.map((shift) => ({
-    left: Math.max(screen.left, Math.min(left + shift, screen.right - width)),
-    top: Math.max(screen.top, Math.min(top + shift, screen.bottom - height)),
-  })).find(isFree)
+  const step = Math.floor((left - screen.left) / STEP) % STEPS
+  return Array.from({ length: STEPS }, (_, ahead) => {
+    const shift = (((step + ahead) % STEPS) - step) * STEP
+    return {
+      left: Math.max(screen.left, Math.min(left + shift, screen.right - width)),
+      top: Math.max(screen.top, Math.min(top + shift, screen.bottom - height)),
+    }
+  }).find(isFree)
 }
 
 /**
