@@ -43,6 +43,7 @@ test.each([
   ['a.csv', '\uFEFFname;sum\r\nBrot;3', [enter, 'Tee;4'], '\r\nTee;4'],
   ['a.csv', '\uFEFFname;sum', [enter, undo], ''],
   ['a.txt', 'name\tsum', [enter, tab, '4', tab, '5'], '\n\t4\t5'],
+  ['a.txt', 'Buy:\n- tea', [enter, '- green', tab], '\n  - green'],
   ['a.yaml', 'port: 80\t# web\njobs:', [enter, tab, '- a'], '\n  - a'],
   ['a.js', 'if (a) {\n    b()\n}\nc()', [tab], null],
 ])('%s of %j grows in its own way', async (name, content, steps, added) => {

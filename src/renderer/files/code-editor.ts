@@ -43,7 +43,7 @@ import { difference } from '../../shared/text-difference.ts'
 import type { TextPlace } from '../workbench/dock.ts'
 import { CODE_HIGHLIGHTING, EDITOR_PARTS_THEME } from './code-colours.ts'
 import { CODE_EDITOR_THEME } from './code-editor-theme.ts'
-import { ownIndentation } from './indentation.ts'
+import { LIST_ITEM, ownIndentation } from './indentation.ts'
 import { LINES_IN_OWN_DIRECTION } from './line-direction.ts'
 import { type LineEnding, lineEndingOf } from './line-endings.ts'
 
@@ -58,14 +58,18 @@ const BYTE_ORDER_MARK = '\uFEFF'
 /** Marks what came from outside: it is no edit of the operator's. */
 const fromOutside = Annotation.define<boolean>()
 
-/** A plain text may be a table, where Tab goes from cell to cell. The first one may be empty. */
+/**
+ * A plain text may be a table, where Tab goes from cell to cell. The first one may be empty. Items of
+ * a list are indented.
+ */
 const typeTab: Command = (view) => {
   const { state } = view
   const { head } = state.selection.main
   const { from, number } = state.doc.lineAt(head)
-  const isInCell =
-    state.sliceDoc(from, head).trim() !== '' ||
-    (number > 1 && state.doc.line(number - 1).text.includes('\t'))
+  const words = state.sliceDoc(from, head).trimStart()
+  const isInCell = words
+    ? !LIST_ITEM.test(words)
+    : number > 1 && state.doc.line(number - 1).text.includes('\t')
   return !state.facet(languageOf) && isInCell && insertTab(view)
 }
 

@@ -11,7 +11,7 @@ interface Indentation {
 const MOST_READ = 20_000
 /** Of a limited length, or each of thousands that never end would read the whole text. */
 const COMMENTS = /^[ \t]*(?:\/\*[\s\S]{0,2000}?\*\/|<!--[\s\S]{0,2000}?-->)/gm
-const LIST_ITEM = /^(?:[-*+]|\d+[.)])[ \t]+/
+export const LIST_ITEM = /^(?:[-*+]|\d+[.)])[ \t]+/
 const WIDTHS = [2, 3, 4, 8]
 
 /**
