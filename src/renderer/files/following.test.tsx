@@ -8,6 +8,7 @@ import { usePicture } from './use-picture.ts'
 
 const disk = new Map<string, string>()
 const listeners = new Set<(change: { path: string }) => void>()
+const writes: string[] = []
 let diskIsFree = Promise.resolve()
 
 function read(path: string) {
@@ -23,6 +24,7 @@ vi.mock('../bridge.ts', () => ({
     async saveFile(path: string, content: string) {
       await diskIsFree
       read(path)
+      writes.push(content)
       disk.set(path, content)
       return {}
     },
@@ -61,6 +63,15 @@ async function change(content: string | null): Promise<void> {
   })
 }
 
+/** Nothing is written until the answer is called. */
+function holdDisk(): () => void {
+  let goOn = () => {}
+  diskIsFree = new Promise((resolve) => {
+    goOn = resolve
+  })
+  return goOn
+}
+
 const open = (path: string) => act(async () => root.render(<Text path={path} />))
 const type = (text: string) => act(async () => session.edit(text))
 const save = () => act(async () => void (await session.save()))
@@ -69,6 +80,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   disk.clear()
+  writes.length = 0
   disk.set('/w/a', 'one')
   root = createRoot(document.createElement('div'))
 })
@@ -114,10 +126,7 @@ test('a save that finds the file on its way writes what it was asked to at the n
 })
 
 test('a save during another one follows it, with the words of its moment', async () => {
-  let goOn = () => {}
-  diskIsFree = new Promise((resolve) => {
-    goOn = resolve
-  })
+  const goOn = holdDisk()
   await open('/w/a')
   await type('first')
   await act(async () => void session.save())
@@ -127,6 +136,17 @@ test('a save during another one follows it, with the words of its moment', async
   await act(async () => goOn())
   expect(disk.get('/w/a')).toBe('first, second')
   expect(session).toMatchObject({ draft: 'first, second, third', dirty: true })
+})
+
+test('a save asked for twice writes its words once', async () => {
+  const goOn = holdDisk()
+  await open('/w/a')
+  await type('mine')
+  await act(async () => void session.save())
+  await save()
+  await type('mine, and more')
+  await act(async () => goOn())
+  expect(writes).toEqual(['mine'])
 })
 
 test('a save for which there is no room says so, and keeps the words', async () => {

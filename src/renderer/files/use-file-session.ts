@@ -86,7 +86,9 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
     if (session.busy) return
     const sent = nextSave.current
     nextSave.current = null
-    if (sent !== null && !session.error && !session.away && !session.conflict) void save(sent)
+    // The save that has ended may have written the same words.
+    if (sent === null || sent === session.file?.content) return
+    if (!session.error && !session.away && !session.conflict) void save(sent)
   }, [session.busy])
 
   /** True when it was saved. `accepted`: the newer text on disk that the operator chose to replace. */
