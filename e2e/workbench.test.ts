@@ -230,6 +230,14 @@ test('a note waits where it was left until it is saved', async () => {
   await page.locator('[data-dock="top"]').waitFor()
   await openView(page, 'note')
   await note.waitFor()
+  // Another folder has notes of its own.
+  const { id } = await page.evaluate(
+    (path) => window.kelvoOS.addWorkspace(path),
+    temporaryFolder({}),
+  )
+  await expect.poll(() => note.inputValue()).toBe('')
+  await page.evaluate((id) => window.kelvoOS.removeWorkspace(id), id)
+  await expect.poll(() => note.inputValue()).toBe('Order clay')
   await page.keyboard.type(' and glaze')
   await page.keyboard.press('Control+Enter')
   await page

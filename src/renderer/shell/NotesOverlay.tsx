@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useRef, useState, useSyncExternalStore }
 import type { QuickNote } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
+import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import { kelvoOS } from '../bridge.ts'
 import { pageState } from '../page-state.ts'
 import { Button } from '../widgets/Button.tsx'
@@ -15,7 +16,11 @@ import styles from './Overlay.module.css'
 const SHOWN_NOTES = 20
 const SAVED_MARK_MS = 1500
 
-const draft = createTypedText(pageState, 'orrelin-os.note-draft.v1')
+/** It waits with its folder: a note is saved into the one that is active then. */
+function createNoteDraft(workspaceId: string) {
+  const folder = workspaceId === BUILTIN_ID ? '' : `.${workspaceId}`
+  return createTypedText(pageState, `orrelin-os.note-draft.v1${folder}`)
+}
 
 const NOTE_TIME = { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' } as const
 
@@ -30,7 +35,14 @@ function formatNoteTime(time: string): string {
   return noteTime.format(date)
 }
 
-export function NotesOverlay({ onClose }: { onClose: () => void }) {
+interface NotesOverlayProps {
+  /** The same for as long as the overlay lives. */
+  workspaceId: string
+  onClose: () => void
+}
+
+export function NotesOverlay({ workspaceId, onClose }: NotesOverlayProps) {
+  const [draft] = useState(() => createNoteDraft(workspaceId))
   const text = useSyncExternalStore(draft.subscribe, draft.text)
   const [notes, setNotes] = useState<QuickNote[]>([])
   const [file, setFile] = useState('')
