@@ -135,7 +135,7 @@ export function TasksCalendarPage(props: ScreenProps) {
             <TodayPlanSection
               ready={queue.loadedOnce && (calendar.report !== null || !calendar.isLoading)}
               events={events.today}
-              calendarAvailable={calendar.report?.calendar.available ?? false}
+              calendar={calendar.report?.calendar}
               dueTasks={dueTasks}
               doneCount={doneCount}
               todayKey={todayKey}

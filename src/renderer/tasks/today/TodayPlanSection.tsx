@@ -4,7 +4,7 @@ import { counted } from '../../../shared/counted.ts'
 import { googleCalendarDayLink } from '../../../shared/tasks/date-labels.ts'
 import { taskOwnerLabel } from '../../../shared/tasks/owners.ts'
 import { isTaskOverdue } from '../../../shared/tasks/queue-lanes.ts'
-import type { CalendarItem, TaskRecord } from '../../../shared/tasks/types.ts'
+import type { CalendarItem, TaskRecord, TasksCalendarReport } from '../../../shared/tasks/types.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { classNames } from '../../widgets/class-names.ts'
 import { Spinner } from '../../widgets/Spinner.tsx'
@@ -18,7 +18,7 @@ import styles from './TodayPlanSection.module.css'
 interface TodayPlanSectionProps {
   ready: boolean
   events: readonly CalendarItem[]
-  calendarAvailable: boolean
+  calendar: TasksCalendarReport['calendar'] | undefined
   /** Open tasks that are due today or were before. */
   dueTasks: readonly TaskRecord[]
   doneCount: number
@@ -34,7 +34,7 @@ const TIME = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-di
 const DUE_HEIGHT = 28
 
 export function TodayPlanSection(props: TodayPlanSectionProps) {
-  const { ready, events, calendarAvailable, dueTasks, doneCount, onConnect } = props
+  const { ready, events, calendar, dueTasks, doneCount, onConnect } = props
   const now = useEveryMinute(Date.now)
   const { allDay, timed } = partDay(events)
   const nowAt = timed.findIndex(({ startMs }) => startMs >= now)
@@ -50,18 +50,20 @@ export function TodayPlanSection(props: TodayPlanSectionProps) {
         </span>
       </header>
       {!ready && <Spinner label="Loading today’s plan" />}
-      {ready && !calendarAvailable && (
+      {ready && !calendar?.available && (
         <p>
           Tasks only —{' '}
           <button type="button" className={styles.link} onClick={onConnect}>
-            connect Calendar to see meetings here
+            {calendar?.setupCommand
+              ? 'connect Calendar to see meetings here'
+              : "Google Calendar didn't answer"}
           </button>
           .
         </p>
       )}
       {ready && events.length === 0 && dueTasks.length === 0 && (
         <p>
-          {calendarAvailable
+          {calendar?.available
             ? 'No meetings, nothing due — press N to capture.'
             : 'Nothing due — press N to capture.'}
         </p>
