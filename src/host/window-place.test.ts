@@ -27,7 +27,8 @@ it('brings the place of a window to where Chromium looks for it', () => {
 })
 
 it.each([
-  ['over none', { left: 5, top: 5 }, undefined],
+  ['over none', { left: 40, top: 10 }, undefined],
+  ['nearly over one', { left: 11, top: 30 }, { left: 41, top: 60 }],
   ['over one', { left: 10, top: 10 }, { left: 40, top: 40 }],
   ['over one beside another', { left: 300, top: 10 }, { left: 180, top: 0 }],
   ['at the end of the screen', { left: 400, top: 60 }, { left: 370, top: 30 }],

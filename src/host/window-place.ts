@@ -11,14 +11,16 @@ const STEP = 30
 /** The next start begins where the last window stood: going on from there, all would wander off. */
 const STEPS = 6
 
-/** Beside the windows that one lies exactly over, and within the screen. */
+/** Beside the windows that one hides, and within the screen. */
 export function freePlace(
   { left = 0, top = 0, width = 0, height = 0 }: Bounds,
   others: readonly Bounds[],
   screen: Edges,
 ): Pick<Edges, 'left' | 'top'> | undefined {
+  // Until the desktop has put its frame around a new window, that tells of a place some pixels off.
+  const isNear = (a: number, b = 0) => Math.abs(a - b) < STEP
   const isFree = (place: { left: number; top: number }) =>
-    !others.some((other) => other.left === place.left && other.top === place.top)
+    !others.some((other) => isNear(place.left, other.left) && isNear(place.top, other.top))
   if (isFree({ left, top })) return undefined
   const step = Math.floor((left - screen.left) / STEP) % STEPS
   return Array.from({ length: STEPS }, (_, ahead) => {
