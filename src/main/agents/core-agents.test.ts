@@ -17,6 +17,7 @@ test('a chat starts with the prompt that the Core holds, and never with another 
     'agents/leaving/config.json': settings({ promptSource: `../../${outside}/secret.md` }),
     'agents/unnamed/config.json': '{}',
     'agents/broken/config.json': '{',
+    'agents/registry.json': '{}',
   })
   symlinkSync(join(outside, 'secret.md'), join(core, 'prompts/linked.md'))
 

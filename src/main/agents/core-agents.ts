@@ -7,6 +7,7 @@ import { errorMessage, record, text } from '../../shared/values.ts'
 import { readFolder, readText, safeStat } from '../application/files.ts'
 import { defaultShell } from '../application/processes.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
+import { requireCoreUnlessThere } from '../application/resolve-core.ts'
 import { isInsideReal } from '../workspaces/path-boundary.ts'
 import { claudeWithPrompt } from './claude-with-prompt.ts'
 
@@ -27,8 +28,10 @@ export function agentChatLaunch(coreRoot: string, agentId: unknown): AgentChatLa
   const id = cleanAgentId(agentId)
   if (!id) return { ok: false, error: 'no agent id' }
   const cwd = agentFolder(coreRoot, id)
+  const file = join(cwd, 'config.json')
   try {
-    const settings = readRegularFileSync(join(cwd, 'config.json')).toString('utf8')
+    requireCoreUnlessThere(file, coreRoot)
+    const settings = readRegularFileSync(file).toString('utf8')
     const { name, promptSource, backing } = record(JSON.parse(settings))
     const prompt = join(coreRoot, text(promptSource) || text(record(backing).prompt))
     const command = isPrompt(prompt, coreRoot) ? claudeWithPrompt(prompt) : 'claude'

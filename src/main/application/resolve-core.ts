@@ -31,6 +31,11 @@ export function requireCore(coreRoot: string): void {
   if (!looksLikeCore(coreRoot)) throw new Error(`The Core isn't there at the moment: ${coreRoot}`)
 }
 
+/** For what a Core may lack: while the Core is away, nothing can be called missing there. */
+export function requireCoreUnlessThere(file: string, coreRoot: string): void {
+  if (!existsSync(file)) requireCore(coreRoot)
+}
+
 /** An explicit path is final: when it is no Core, no other place is tried in its stead. */
 export function resolveCore(
   appRoot: string,

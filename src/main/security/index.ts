@@ -8,6 +8,7 @@ import { readJsonRecord } from '../application/files.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
 import { withPlainFailure } from '../application/plain-failure.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
+import { requireCoreUnlessThere } from '../application/resolve-core.ts'
 import type { StartUp } from '../application/startup.ts'
 import { readDailyAudit } from './daily-audit.ts'
 import { readHardRules } from './hard-rules.ts'
@@ -36,9 +37,9 @@ function readPosture(
   coreRoot: string,
   securityDiagnostics: () => SecurityDiagnostics,
 ): SecurityPosture {
-  const canon = withPlainFailure(CANON, () =>
-    readRegularFileSync(join(coreRoot, CANON)).toString('utf8'),
-  )
+  const file = join(coreRoot, CANON)
+  requireCoreUnlessThere(file, coreRoot)
+  const canon = withPlainFailure(CANON, () => readRegularFileSync(file).toString('utf8'))
   const { owner, status, last_reviewed, freshness } = readFrontMatter(canon)
   const registry = readJsonRecord(join(coreRoot, 'agents', 'registry.json'))
   const runtime = join(coreRoot, 'orrelin-mind', 'runtime', 'security')

@@ -95,11 +95,14 @@ test('what the sweep or the registry holds wrongly costs only itself', async () 
   expect(topRisks?.map(({ title }) => title)).toEqual(['1', '2', '3', '4', '5', '6', '7'])
 })
 
-test('without a canon there is no posture', async () => {
-  const answer = await ask(temporaryFolder())
+test.each([
+  ['a Core without a canon', { 'agents/registry.json': '{}' }, `${CANON} is missing`],
+  ['a Core that is away', {}, expect.stringContaining("isn't there at the moment")],
+])('%s has no posture', async (_core, files, error) => {
+  const answer = await ask(temporaryFolder(files))
   expect(answer).toEqual({
     ok: false,
-    error: `${CANON} is missing`,
+    error,
     owner: 'ithra',
     hardRules: [],
     humanGates: [],

@@ -7,6 +7,7 @@ import { shellCommandFor } from '../agents/agent-programs.ts'
 import type { App } from '../application/app.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
 import { keepFor } from '../application/keep-for.ts'
+import { requireCoreUnlessThere } from '../application/resolve-core.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { saveTerminalAttachment } from './attachments.ts'
 import { createFolderPolicyStore } from './folder-policy.ts'
@@ -111,9 +112,13 @@ export function createTerminals(app: App, workspaces: Workspaces) {
     // After a reload, a program may outlive its page for a while: its owner is gone at once.
     'terminal:restoreSnapshot': () => snapshots.restore(new Set(sessions.sessionOwners.keys())),
     'kelvo:listSessions': (_page, filter) =>
-      envelope(() => ({ ok: true as const, sessions: listSessionMetas(folder, filter) }), {
-        sessions: [],
-      }),
+      envelope(
+        () => {
+          requireCoreUnlessThere(folder, CORE_ROOT)
+          return { ok: true as const, sessions: listSessionMetas(folder, filter) }
+        },
+        { sessions: [] },
+      ),
     'kelvo:readSession': (_page, file) =>
       envelope(() => ({ ok: true as const, ...readSession(folder, file) })),
     'kelvo:listLiveSessions': () =>

@@ -34,6 +34,7 @@ export function AgentsView({ active, visible, panelId }: ScreenProps) {
     if (wasCoreAway.current === isCoreAway) return
     wasCoreAway.current = isCoreAway
     void screen.probe.recheck()
+    void screen.sessions.load()
   }, [screen, isCoreAway])
   usePanelKeys(root, active, (key) => pressAgentsKey(screen, root.current!, key))
   useRunningWork(panelId, () => {

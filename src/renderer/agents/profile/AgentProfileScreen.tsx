@@ -2,6 +2,7 @@ import { ArrowLeft, TriangleAlert } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { PersonaAvatar } from '../../personas/PersonaAvatar.tsx'
 import { Button } from '../../widgets/Button.tsx'
+import { useIsCoreAway } from '../../workbench/core-connection.ts'
 import { useAgents, useAgentsState } from '../agents-context.ts'
 import { chatTip } from '../core-link/core-words.ts'
 import type { RosterAgent } from '../core-link/registry-persona.ts'
@@ -27,6 +28,9 @@ export function AgentProfileScreen({ agent }: { agent: RosterAgent }) {
   const screen = useAgents()
   const [profile] = useState(() => createAgentProfile(screen, agent))
   useEffect(() => profile.start(), [profile])
+  const isCoreAway = useIsCoreAway()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a Core that goes or returns answers anew.
+  useEffect(() => profile.askCore(), [profile, isCoreAway])
   const entry = useAgentsState(({ probe }) => probe.mindAgents.find(({ id }) => id === agent.id))
   const { list } = useAgentsState((state) => state.sessions)
   const inventory = useInventory()

@@ -6,7 +6,7 @@ import { firstTab, type ProfileTab, writeAgentDetailTab } from './detail-tab.ts'
 import type { ProfileState } from './profile-state.ts'
 import { createSkillActions } from './skill-actions.ts'
 
-/** One visit to an agent's profile. It asks once; nothing polls. */
+/** One visit to an agent's profile. Nothing polls. */
 export function createAgentProfile(screen: AgentsScreen, agent: RosterAgent) {
   const { bridge, probe, elements, dock } = screen
   const state = createStore<ProfileState>({
@@ -61,6 +61,9 @@ export function createAgentProfile(screen: AgentsScreen, agent: RosterAgent) {
       const { shows, skillId } = screen.state.get().visit
       // What the profile was opened for comes into sight by itself.
       if (tab !== 'overview' && !shows && !skillId) elements.reveal(`agents-sec-${tab}`, 'start')
+    },
+    /** What the Core has for the agent. */
+    askCore(): void {
       void loadCatalog()
       void probe.prepareChat(agent.id).then(() => state.set({ isChatProbed: true }))
     },

@@ -26,6 +26,7 @@ function DeclaredPanel(props: DeclaredPanelProps) {
   const { panel, title, meta, file, texts, none, explain, footnote } = props
   const { isFirstLoad, openSource, canonPath, registryPath } = useSecurityPage()
   const path = file === 'canon' ? canonPath : registryPath
+  const nothing = texts ? none : `Posture not loaded — the ${file} was not read.`
   const item = panel === 'gates' ? 'gate' : 'rule'
   return (
     <TitledPanel
@@ -50,7 +51,7 @@ function DeclaredPanel(props: DeclaredPanelProps) {
         </>
       }
     >
-      {!texts?.length && <p className={styles.muted}>{isFirstLoad ? 'Loading…' : none}</p>}
+      {!texts?.length && <p className={styles.muted}>{isFirstLoad ? 'Loading…' : nothing}</p>}
       <div>
         {texts?.map((text, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the Core may declare a text twice.

@@ -5,6 +5,7 @@ import { kelvoOS } from '../../bridge.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { Note } from '../../widgets/Note.tsx'
 import { TitledPanel } from '../../widgets/TitledPanel.tsx'
+import { useIsCoreAway } from '../../workbench/core-connection.ts'
 import { useStore } from '../../workbench/store.ts'
 import { useRequest } from '../../workbench/use-request.ts'
 import { reveal } from '../screen/reveal.ts'
@@ -23,6 +24,7 @@ export const SESSION_HISTORY_KEY = ['saved-sessions', '', ''] as const
 export function RecentSessions({ recent }: { recent: readonly SessionMeta[] }) {
   const { state, marks, announce } = useTeamScreen()
   const error = useTeamScreenState((screen) => screen.transcriptError)
+  const isCoreAway = useIsCoreAway()
   const reviewed = useStore(storedReviewed)
   const [showsAll, setShowsAll] = useState(false)
   const [isMarked, setIsMarked] = useState(false)
@@ -80,7 +82,9 @@ export function RecentSessions({ recent }: { recent: readonly SessionMeta[] }) {
     >
       {recent.length === 0 && (
         <p className={styles.note}>
-          No saved sessions yet — close an agent chat and it lands here.
+          {isCoreAway
+            ? 'No news of your Core.'
+            : 'No saved sessions yet — close an agent chat and it lands here.'}
         </p>
       )}
       <SessionRows sessions={recent} />
