@@ -4,6 +4,7 @@ import { record, text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
 import { loadEngineModule } from '../application/engine-modules.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
+import { requireCore } from '../application/resolve-core.ts'
 import { boardroomChatLaunch, boardroomDebateLaunch } from './launches.ts'
 
 export function boardroomHandlers({
@@ -14,6 +15,7 @@ export function boardroomHandlers({
     'kelvo:getBoardroom': () =>
       envelope(
         async () => {
+          requireCore(CORE_ROOT)
           const { buildBoardroom } = await loadEngineModule<
             typeof import('../engine/boardroom.ts')
           >(ENGINE_DIR, 'boardroom')
