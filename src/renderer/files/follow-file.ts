@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { isGone } from '../../shared/failure.ts'
 import type { WorkspaceFilesChanged } from '../../shared/files/types.ts'
 import { kelvoOS } from '../bridge.ts'
@@ -46,7 +46,8 @@ export function useFileChanges(
       }),
     [path, read],
   )
-  useEffect(() => {
+  // Before a save can begin, which makes this read worthless.
+  useLayoutEffect(() => {
     if (busy || !hasMissed.current) return
     hasMissed.current = false
     void read(false)

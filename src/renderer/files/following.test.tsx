@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act } from 'react'
+import { act, useLayoutEffect } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pathIsGone } from '../../shared/failure.ts'
@@ -43,8 +43,11 @@ let root: Root
 let session: ReturnType<typeof useFileSession>
 let picture: ReturnType<typeof usePicture>
 
+let onShown = () => {}
+
 function Text({ path }: { path: string }) {
   session = useFileSession(path, undefined, false)
+  useLayoutEffect(() => onShown())
   return null
 }
 
@@ -136,6 +139,27 @@ test('a save during another one follows it, with the words of its moment', async
   await act(async () => goOn())
   expect(disk.get('/w/a')).toBe('first, second')
   expect(session).toMatchObject({ draft: 'first, second, third', dirty: true })
+})
+
+test('a save asked for as another one ends waits for the one before it', async () => {
+  const goOn = holdDisk()
+  await open('/w/a')
+  await type('first')
+  await act(async () => void session.save())
+  await type('second')
+  await save()
+  await type('third')
+  // Outside of `act`, keys are pressed also between what is shown and its effects, as in the app.
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false)
+  onShown = () => {
+    if (session.busy) return
+    onShown = () => {}
+    queueMicrotask(() => void session.save())
+  }
+  goOn()
+  await vi.waitFor(() => expect(session.dirty).toBe(false))
+  expect(writes).toEqual(['first', 'second', 'third'])
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 })
 
 test('a save asked for twice writes its words once', async () => {

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useReducer, useRef } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useMemo, useReducer, useRef } from 'react'
 import { isGone } from '../../shared/failure.ts'
 import { TEXT_FILE_MAX } from '../../shared/files/limits.ts'
 import { errorMessage } from '../../shared/values.ts'
@@ -81,8 +81,9 @@ export function useFileSession(path: string, reloadToken: number | undefined, re
     void save(missed.text)
   }, [session.busy, session.error, path])
 
+  // Before the next key: of two saves at once, one takes the other's words for somebody else's.
   // biome-ignore lint/correctness/useExhaustiveDependencies: it begins when the last one has ended.
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (session.busy) return
     const sent = nextSave.current
     nextSave.current = null
