@@ -4,7 +4,7 @@ import { record, text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
 import { loadEngineModule } from '../application/engine-modules.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
-import { requireCore } from '../application/resolve-core.ts'
+import { requireCoreUnlessThere } from '../application/resolve-core.ts'
 import { boardroomChatLaunch, boardroomDebateLaunch } from './launches.ts'
 
 export function boardroomHandlers({
@@ -15,11 +15,12 @@ export function boardroomHandlers({
     'kelvo:getBoardroom': () =>
       envelope(
         async () => {
-          requireCore(CORE_ROOT)
           const { buildBoardroom } = await loadEngineModule<
             typeof import('../engine/boardroom.ts')
           >(ENGINE_DIR, 'boardroom')
-          return { ok: true as const, ...buildBoardroom(CORE_ROOT) }
+          const boardroom = buildBoardroom(CORE_ROOT)
+          requireCoreUnlessThere(boardroom.feedMeta.file, CORE_ROOT)
+          return { ok: true as const, ...boardroom }
         },
         { debates: [], feed: [], counts: { debates: 0, feed: 0 } },
       ),
