@@ -1,9 +1,11 @@
 import { pageState } from '../page-state.ts'
 
-/** Forgets what was said, chosen and begun in the chats of a workspace. */
+const OF_WORKSPACES = /^orrelin(\.chat|-os\.note-draft)\./
+
+/** Forgets what was said, chosen and begun in the chats of a workspace, and its unsaved note. */
 export function forgetChats(workspaceId: string): void {
   const keys = pageState
     .keys()
-    .filter((key) => key.startsWith('orrelin.chat.') && `${key}.`.includes(`.${workspaceId}.`))
+    .filter((key) => OF_WORKSPACES.test(key) && `${key}.`.includes(`.${workspaceId}.`))
   for (const key of keys) pageState.remove(key)
 }
