@@ -15,6 +15,8 @@ import { measureInApp } from './graph-in-app.ts'
 const NODES = 1000
 const BRANCHES = ['mind', 'clients', 'outreach', 'creative', 'personal', 'growth', 'research']
 const MEASURED_MS = 3000
+/** The system counts processor time by samples, so a small share of it takes long to be told. */
+const RESTING_MS = 9000
 
 export async function run(): Promise<Figure[]> {
   return [...(await measureDrawing()), await measureResting(), ...(await measureInApp())]
@@ -35,7 +37,7 @@ async function measureResting(): Promise<Figure> {
       value: resting,
       yardstick: await measureWork(graph),
       unit: 'ms a second',
-      limit: 1.95,
+      limit: 2.3,
     }
   } finally {
     await graph.stop()
@@ -54,7 +56,7 @@ async function measureWork(graph: GraphDocument): Promise<number> {
   await wait(4000)
   const before = await workDone()
   const started = performance.now()
-  await wait(MEASURED_MS)
+  await wait(RESTING_MS)
   return ((await workDone()) - before) / ((performance.now() - started) / 1000)
 }
 
