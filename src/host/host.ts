@@ -18,7 +18,7 @@ import { createWindows } from './windows.ts'
 
 const MAIN_SIZE = { width: 1500, height: 940 }
 /** For the last words of the pages and what they ask for, then for Chromium's own end. */
-const LEAVE_WITHIN_MS = 2_000
+const LEAVE_WITHIN_MS = 6_000
 const CLOSE_WITHIN_MS = 3_000
 const HEARTBEAT_MS = 15_000
 const MAX_UNANSWERED = 4
