@@ -60,7 +60,7 @@ export function composeApp(startup: StartUp, host: Host) {
   }
   const state = createStateFiles(startup.USER_DATA)
   const pageState = createPageState(app)
-  const workspaces = createWorkspaces(app, pageState.unsavedEdits.paths)
+  const workspaces = createWorkspaces(app)
   workspaces.onMoved(pageState.unsavedEdits.followMove)
   const files = createFiles(app, workspaces, pageState.unsavedEdits.pathsIn)
   const terminals = createTerminals(app, workspaces)

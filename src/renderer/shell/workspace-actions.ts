@@ -119,10 +119,6 @@ export function createWorkspaceActions(parts: WorkspaceParts) {
       attempt(async () => {
         if (await bridge.locateWorkspace(id)) goHome()
       }),
-    settle: (folders: readonly WorkspaceRecord[], isSame: boolean) =>
-      attempt(async () => {
-        for (const { id } of folders) await bridge.settleWorkspace(id, isSame)
-      }),
     disconnect: (workspace: WorkspaceRecord) =>
       attempt(async () => {
         const { id, name, path } = workspace
