@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { type Browser, chromium, type Frame, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { findChromium } from '../src/host/find-chromium.ts'
+import { findChromium } from '../src/host/find-chromium.mjs'
 import { temporaryFolder } from '../src/main/application/test-folder.ts'
 import { joinToApp } from '../src/main/constellation/core-graph.ts'
 import { createConstellationDocuments } from '../src/main/constellation/documents.ts'

@@ -78,7 +78,7 @@ export interface SchemeResponse {
 export interface HostOptions {
   appName: string
   appId: string
-  /** Chromium's own profile lives in a folder below. */
+  /** Chromium's own profile lies in a folder below, where Chromium may write to it. */
   userDataFolder: string
   /** Holds index.html and popout.html. */
   rendererFolder: string

@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest'
-import { findChromium } from './find-chromium.ts'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { chromiumProfile, findChromium } from './find-chromium.mjs'
 
 const find = (environment: NodeJS.ProcessEnv, ...programs: string[]) =>
   findChromium({
@@ -22,4 +25,21 @@ test('the search path comes before install places, and a failure says how to ins
   expect(find({ PATH: '/a:/b' }, installed, '/b/google-chrome')).toBe('/b/google-chrome')
   expect(find({ PATH: '/a:/b' }, installed)).toBe(installed)
   expect(() => find({ PATH: '/a' })).toThrow('apt install chromium')
+})
+
+test('a snap gets its profile where it may write, and its script counts only beside it', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'orrelin-programs-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const write = (name: string, text: string) => {
+    writeFileSync(join(folder, name), text, { mode: 0o755 })
+    return join(folder, name)
+  }
+  const script = write('chromium-browser', '#!/bin/sh\nexec /snap/bin/no-such-snap "$@"\n')
+  const program = write('google-chrome', '#!/bin/sh\n')
+
+  const place = { platform: 'linux' as const, environment: { PATH: folder }, home: '/home/ada' }
+  expect(findChromium(place)).toBe(program)
+  const profileOf = (file: string) => chromiumProfile(file, '/home/ada/.config/App', '/home/ada')
+  expect(profileOf(script)).toMatch(/^\/home\/ada\/snap\/no-such-snap\/common\/\w/)
+  expect(profileOf(program)).toBe('/home/ada/.config/App/chromium')
 })

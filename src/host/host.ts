@@ -1,12 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
-import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Host, HostOptions } from './api.ts'
 import { type Chromium, startChromium } from './chromium.ts'
 import { openPath, openUrl, revealPath, trashItem } from './desktop.ts'
 import { createDialogs } from './dialogs/dialogs.ts'
-import { findChromium } from './find-chromium.ts'
+import { chromiumProfile, findChromium } from './find-chromium.mjs'
 import { lockFolder } from './instance-lock.ts'
 import { showNotice } from './notices.ts'
 import { denyPermissions } from './permissions.ts'
@@ -30,8 +29,7 @@ const QUIT_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
  */
 export async function createHost(options: HostOptions): Promise<Host | undefined> {
   const debugPort = readDebugPort()
-  const profile = join(options.userDataFolder, 'chromium')
-  mkdirSync(profile, { recursive: true })
+  mkdirSync(options.userDataFolder, { recursive: true })
   let isClosing = false
   let hasOpened = false
   let hasWindow = false
@@ -53,6 +51,8 @@ export async function createHost(options: HostOptions): Promise<Host | undefined
     )
   if (typeof unlock === 'string') return undefined
   const program = findChromium()
+  const profile = chromiumProfile(program, options.userDataFolder)
+  mkdirSync(profile, { recursive: true })
 
   const isHeadless = options.silent || !hasDisplay()
   const shell = shellAt(options.developmentServerUrl)

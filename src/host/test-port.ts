@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
+import { chromiumProfile, findChromium } from './find-chromium.mjs'
 
 /** Somebody else may take it before it is used. */
 export function findFreePort(): Promise<number> {
@@ -18,7 +19,8 @@ export function findFreePort(): Promise<number> {
  * For tests that drive the app: where `ORRELIN_OS_DEBUG_PORT` is 0, Chromium chooses its debugging port
  * and keeps it in this file.
  */
-export const debugPortFile = (userData: string) => join(userData, 'chromium', 'DevToolsActivePort')
+export const debugPortFile = (userData: string) =>
+  join(chromiumProfile(findChromium(), userData), 'DevToolsActivePort')
 
 /** 0 until it is known. */
 export function readDebugPort(userData: string): number {
