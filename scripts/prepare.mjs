@@ -1,28 +1,32 @@
-// Brings a fresh checkout to where the app can run: packages, Chromium, build. Node alone runs this.
+// Brings a fresh checkout to where the app can run: Chromium, packages, build. Node alone runs this.
 import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { findChromium } from '../src/host/find-chromium.mjs'
 import { isWhole, newestBuild, removeOldBuilds } from './builds.mjs'
 import { INSTALLED, installPackages, lacksPackages } from './packages.mjs'
 import { root, run } from './run.mjs'
 import { installSystemPackages, onPath } from './system.mjs'
 
-const CHROMIUM_NAMES = [
-  'chromium',
-  'chromium-browser',
-  'google-chrome',
-  'google-chrome-stable',
-  'microsoft-edge',
-  'brave-browser',
-  'vivaldi-stable',
-]
-
-/** Only helps where it can: the app itself looks in more places, and says what to install. */
 function lacksChromium() {
-  if (process.platform !== 'linux' || process.env.ORRELIN_OS_CHROMIUM) return false
-  return !onPath(...CHROMIUM_NAMES)
+  try {
+    findChromium()
+    return false
+  } catch {
+    return true
+  }
 }
 
-const installChromium = () => installSystemPackages(['chromium'], 'a browser for the windows')
+async function installChromium() {
+  // One that was named wrongly is not to be replaced by another.
+  const names = process.env.ORRELIN_OS_CHROMIUM ? [] : ['chromium', 'chromium-browser']
+  // Debian's name for it, then Ubuntu's.
+  for (const name of names) {
+    if (!lacksChromium()) return
+    await installSystemPackages([name], 'a browser for the windows').catch(() => {})
+  }
+  // Where there still is none it says how to get one.
+  findChromium()
+}
 
 /** What Debian's browser lacks to draw emoji and the signs that agents print, and where it lies. */
 const FONTS = {
@@ -77,16 +81,17 @@ function newest(path) {
   return Math.max(status.mtimeMs, ...names.map((name) => newest(join(path, name))))
 }
 
-const PACKAGES = [lacksPackages, installPackages]
+/** First, as nothing that follows could be shown or tested without it. */
 const CHROMIUM = [lacksChromium, installChromium]
+const PACKAGES = [lacksPackages, installPackages]
 const EXTRAS = [lacksExtras, installExtras]
 const BUILD = [isStale, build]
 
 /** What every command that needs the built app begins with. */
-export const prepareApp = () => prepare(PACKAGES, CHROMIUM, EXTRAS, BUILD)
+export const prepareApp = () => prepare(CHROMIUM, PACKAGES, EXTRAS, BUILD)
 
 /** What it takes to build the app. */
-export const prepareTools = () => prepare(PACKAGES, CHROMIUM)
+export const prepareTools = () => prepare(CHROMIUM, PACKAGES)
 
 /** Ends the calling script with the reason alone: a stack trace helps no operator. */
 async function prepare(...steps) {
