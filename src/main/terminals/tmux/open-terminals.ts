@@ -1,4 +1,5 @@
 import { openSync, readdirSync, readlinkSync } from 'node:fs'
+import { basename } from 'node:path'
 
 let emptyFile: number | undefined
 
@@ -29,7 +30,8 @@ function openTerminals(): number[] {
 
 function isTerminal(descriptor: number): boolean {
   try {
-    return readlinkSync(`/proc/self/fd/${descriptor}`) === '/dev/ptmx'
+    // In containers it is `/dev/pts/ptmx`.
+    return basename(readlinkSync(`/proc/self/fd/${descriptor}`)) === 'ptmx'
   } catch {
     // The one that the folder was read with.
     return false
