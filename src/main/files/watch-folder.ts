@@ -39,6 +39,8 @@ interface Restartable {
 
 /** All of this process. */
 const watches = new Set<Restartable>()
+/** One that begins while the last one is still ending would stay silent for good. */
+const ending = new Set<Promise<unknown>>()
 
 function restartTogether(those: readonly Restartable[]): Promise<unknown> {
   const ended = Promise.all(those.map((one) => one.end()))
@@ -82,12 +84,13 @@ export const watchFolder: WatchFolder = (root, onChanges, onGone) => {
 
   async function subscribe(): Promise<Unsubscribe> {
     try {
+      while (ending.size > 0) await Promise.all(ending)
       const tree = await watcher.subscribe(
         root,
         (error, events) => isOpen && receive(error, events),
         { ignore: IGNORED, backend: SYSTEM_WATCHERS[process.platform] },
       )
-      return () => tree.unsubscribe().catch(() => {})
+      return () => endTree(tree)
     } catch (error) {
       // The watcher gives up when any folder goes while it reads the tree, as in a build.
       isUnsettled = existsSync(root) && /no such file/i.test(errorMessage(error))
@@ -151,6 +154,13 @@ export const watchFolder: WatchFolder = (root, onChanges, onGone) => {
       void self.end()
     },
   }
+}
+
+async function endTree(tree: watcher.AsyncSubscription): Promise<void> {
+  const end = tree.unsubscribe().catch(() => {})
+  ending.add(end)
+  await end
+  ending.delete(end)
 }
 
 function identityOf(folder: string): string | null {

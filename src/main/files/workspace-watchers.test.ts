@@ -1,6 +1,6 @@
 import { chmodSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { setTimeout } from 'node:timers/promises'
+import { setImmediate, setTimeout } from 'node:timers/promises'
 import watcher from '@parcel/watcher'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { HostWindow, Page, WindowEvent } from '../../host/api.ts'
@@ -214,6 +214,22 @@ test('a folder that went while the tree was read keeps none of it unwatched', as
   const changed = [join(root, 'src/a'), join(other, 'src/b')]
   await vi.waitFor(() => expect(seen).toEqual(expect.arrayContaining(changed)), { timeout: 8000 })
 }, 30_000)
+
+test('a watch that begins while the last one ends hears its folder', async () => {
+  for (let round = 0; round < 12; round += 1) {
+    const root = temporaryFolder({ a: '' })
+    const seen: string[] = []
+    const see = (changes: { path: string }[]) => seen.push(...changes.map(({ path }) => path))
+    const { stop } = watchFolder(root, see, () => {})
+    onTestFinished(stop)
+    await vi.waitFor(() => expect(seen).toEqual([root]), { timeout: 8000 })
+    writeFiles(root, { a: 'new' })
+    await vi.waitFor(() => expect(seen).toContain(join(root, 'a')), { timeout: 8000 })
+    stop()
+    // By then it is ending.
+    await setImmediate()
+  }
+}, 60_000)
 
 test('of files changed at once the one written last is named', async () => {
   const root = temporaryFolder({ a: '', b: '', c: '' })
