@@ -3,15 +3,16 @@ import type { CronSchedule } from './types.ts'
 
 /**
  * When a job is due after `from`; the one answer for every list and preview. An interval counts from
- * the last run, whoever began it: before the first, or by a clock that is wrong, there is no telling.
+ * the last run, whoever began it, and by the clock where none is known or its clock was wrong.
  */
 export function nextFireMs(
   { cron, everyMinutes }: Pick<CronSchedule, 'cron' | 'everyMinutes'>,
   from: Date,
   lastRunMs: number | null = null,
 ): number | null {
-  if (!everyMinutes) return cron ? (nextCronFire(cron, from)?.getTime() ?? null) : null
-  if (lastRunMs === null || lastRunMs > from.getTime()) return null
+  if (!everyMinutes || lastRunMs === null || lastRunMs > from.getTime()) {
+    return cron ? (nextCronFire(cron, from)?.getTime() ?? null) : null
+  }
   const interval = everyMinutes * 60_000
   const passed = Math.floor((from.getTime() - lastRunMs) / interval)
   return lastRunMs + (passed + 1) * interval

@@ -72,7 +72,7 @@ export const AutomationRowCard = memo(function AutomationRowCard(props: Automati
       next={
         row.kind === 'always' && !nextFireMs ? (
           <span>Always on</span>
-        ) : row.everyMinutes && !nextFireMs && !draft ? (
+        ) : row.everyMinutes && !row.lastRun && !draft ? (
           <>
             <span>every {row.everyMinutes} min</span>
             <small>No run yet</small>

@@ -102,9 +102,11 @@ export function RegistryAutomationDetail(props: RegistryAutomationDetailProps) {
   )
 }
 
-function describeNextFire({ nextFireMs, kind, everyMinutes }: AutomationRow): string {
+function describeNextFire({ nextFireMs, kind, everyMinutes, lastRun }: AutomationRow): string {
+  if (everyMinutes && !lastRun) {
+    return 'Its times count from the last run, and no run is known yet.'
+  }
   if (nextFireMs) return `Next fire ${formatFireDateTime(nextFireMs)}`
-  if (everyMinutes) return 'Its times count from the last run, and no run is known yet.'
   if (kind === 'manual') return 'Runs only when triggered by hand.'
   return kind === 'always' ? 'Runs all the time.' : 'No next fire could be computed.'
 }
