@@ -12,7 +12,7 @@ export interface JobCommand {
 
 /** The path is tried once a word. */
 const SCRIPT =
-  /(^|\b(?:bash|sh|zsh|node|python3?)\s+)?(?<![\p{L}\p{M}\p{N}_.~/-])([\p{L}\p{M}\p{N}_.~/-]+)\.(?:sh|[cm]?js|ts|py|rb)(?![\w-])/gu
+  /(^|\b(?:bash|sh|zsh|node|python3?|php)\s+)?(?<![\p{L}\p{M}\p{N}_.~/-])([\p{L}\p{M}\p{N}_.~/-]+)\.(?:sh|[cm]?js|ts|py|rb|php)(?![\w-])/gu
 const END_OF_COMMAND = /[、。|&;]|\d?[<>]|[,:.)](?:\s|$)/
 
 /** The scripts that a job's description names: in backticks, else in the middle of a sentence. */

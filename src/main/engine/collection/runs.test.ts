@@ -90,6 +90,9 @@ const OTHERS = [
   ['Rechnungen Möller'],
   ['日次レポート'],
   ['週次レポート', '毎週scripts/集計.shを実行'],
+  ['Shop orders', 'Runs php shop/cron.php orders'],
+  ['Brief'],
+  ['Daily brief'],
 ] satisfies [string, string?][]
 
 test.each([
@@ -106,6 +109,7 @@ test.each([
   ['mail', 'bash scripts/other/mail.sh hotels', [], false],
   ['mail.sh', '', MAILS, true],
   ['run', '', [], true],
+  ['🥐', '', [], false],
   ['rescues', '', ['Rescue'], true],
   ['nightly', 'scripts/mail.sh', MAILS, true],
   ['backup', 'bash scripts/backup.sh photos', ['Backup of photos'], false],
@@ -115,8 +119,14 @@ test.each([
   ['backup', 'bash scripts/backup.sh photos-2026', ['Backup'], false],
   ['Rechnungen Mu\u0308ller', '', ['Rechnungen Müller'], false],
   ['rechnungen-m-ller', '', ['Rechnungen Müller', 'Rechnungen Möller'], true],
+  ['Rechnungen Mäller', '', [], false],
   ['日次レポート', '', ['日次レポート'], false],
+  ['レポート', '', ['日次レポート', '週次レポート'], true],
   ['nightly', 'bash scripts/集計.sh --all', ['週次レポート'], false],
+  ['nightly', 'php /srv/shop/cron.php orders', ['Shop orders'], false],
+  ['ops.jobs.daily-brief', '', ['Daily brief'], false],
+  ['clients.acme.cron', '', ['Shop orders'], true],
+  ['clients.acme.brief', '', ['Brief', 'Daily brief'], true],
 ])('the run "%s" of "%s" belongs to %j', (label, command, jobs, isGuess) => {
   // Their writers leave out what they can't spell.
   const labelSlug = label

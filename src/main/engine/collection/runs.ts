@@ -56,7 +56,6 @@ function followRuns(frame: EngineFrame, items: readonly ListedJob[]) {
       if (Number.isNaN(tMs)) return
       const names = {
         label: row.label,
-        labelSlug: text(row.labelSlug),
         command: text(row.command),
         commandSlug: text(row.commandSlug),
       }
