@@ -120,6 +120,8 @@ export interface AutomationIndexRecord {
   agent: string
   schedule: string
   runPreview: string
+  /** Whether its row names one, there or not. */
+  namesScript: boolean
   facets: AutomationFacet[]
   groups: string[]
   groupEvidence: GroupEvidence[]

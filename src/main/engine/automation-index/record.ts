@@ -18,7 +18,13 @@ import { type Artifact, matchArtifacts } from './artifacts.ts'
 import { classifyFacets } from './facets.ts'
 import { classifyGroups, freshnessGroups } from './groups.ts'
 import { type JobFile, jobRunsAutomation } from './job-files.ts'
-import { extractPathRefs, kindOfPath, previewCommand, resolveReference } from './references.ts'
+import {
+  extractPathRefs,
+  kindOfPath,
+  namesScript,
+  previewCommand,
+  resolveReference,
+} from './references.ts'
 import { matchSkills } from './skills.ts'
 
 /** What is known before any automation is looked at. */
@@ -51,7 +57,8 @@ export function describeAutomation(
 ): AutomationIndexRecord {
   const { name, agent, schedule, purpose } = item
   const text = [name, agent, schedule, purpose].join(' ').toLowerCase()
-  const runPreview = previewCommand(sources.writtenPurposes.get(purpose) ?? purpose)
+  const writtenPurpose = sources.writtenPurposes.get(purpose) ?? purpose
+  const runPreview = previewCommand(writtenPurpose)
   const findings = [
     ownRow(sources, item),
     runPreview ? commandPreview(runPreview) : { files: [], evidence: [] },
@@ -85,6 +92,7 @@ export function describeAutomation(
     agent,
     schedule,
     runPreview,
+    namesScript: namesScript(writtenPurpose),
     facets: classifyFacets(
       item,
       runPreview,
