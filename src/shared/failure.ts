@@ -14,6 +14,10 @@ export class Failure extends Error {
 /** A file or folder that was moved or deleted. */
 export const pathIsGone = () => new Failure('gone', 'Path does not exist')
 
+/** The operator can do something about that, so the message says where. */
+export const folderIsGone = (folder: string) =>
+  new Failure('gone', `The folder ${folder} isn't there now`)
+
 /** Whoever was asked hangs, or has too much to do. */
 export const isLate = (error: unknown) => (error as Partial<Failure> | null)?.kind === 'late'
 

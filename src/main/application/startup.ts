@@ -18,6 +18,7 @@ export interface ApprovedRoot {
   key: string
   label: string
   path: string
+  /** A connected folder isn't while it is missing. */
   enabled: boolean
   kind: 'builtin' | 'local' | 'user' | 'app'
 }

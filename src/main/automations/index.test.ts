@@ -77,7 +77,7 @@ test('a connected folder that is away is not made anew', async () => {
   const { registry, handlers } = createHandlers()
   const { id, path } = registry.addWorkspace({ root: temporaryFolder() })
   rmSync(path, { recursive: true })
-  const refused = { ok: false, error: 'Workspace folder does not exist' }
+  const refused = { ok: false, error: `The folder ${path} isn't there now` }
   expect(await handlers['kelvo:saveAutomation'](page, DRAFT, id)).toEqual(refused)
   expect(await handlers['kelvo:importAutomations'](page, id)).toEqual(refused)
   expect(existsSync(path)).toBe(false)

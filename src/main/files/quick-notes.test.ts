@@ -63,7 +63,7 @@ test('a note does not bring back a workspace folder that is gone, nor a Core', a
   expect(readdirSync(core)).toEqual([])
   workspaces.addWorkspace({ root: outside })
   rmSync(outside, { recursive: true })
-  const answer = { ok: false, error: 'Workspace folder does not exist' }
+  const answer = { ok: false, error: `The folder ${outside} isn't there now` }
   expect(await handlers['kelvo:notesAppend'](PAGE, 'lost')).toEqual(answer)
   expect(existsSync(outside)).toBe(false)
 })

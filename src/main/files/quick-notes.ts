@@ -50,10 +50,7 @@ export function createQuickNotes({ startup, workspaces, now = () => new Date() }
           throw new Error(`note too long (max ${NOTE_MAX_CHARS} chars)`)
         }
         const file = notesFileForActiveWorkspace()
-        // Made anew, the folder of an unplugged drive would hide the note once the drive is back.
-        const folder = activeFolder()
-        if (folder === startup.CORE_ROOT) requireCore(folder)
-        else if (!existsSync(folder)) throw new Error('Workspace folder does not exist')
+        if (activeFolder() === startup.CORE_ROOT) requireCore(startup.CORE_ROOT)
         mkdirSync(dirname(file), { recursive: true })
         rotate(file, now())
         partFromOtherNames(file)

@@ -176,5 +176,5 @@ test('a pack goes to the agents of a connected folder, and their notes stay', as
   const notFound = { error: 'User workspace not found or built-in workspace selected' }
   expect(await install('__brackwell__')).toMatchObject(notFound)
   rmSync(outside, { recursive: true })
-  expect(await install(id)).toMatchObject({ ok: false, error: 'Workspace folder does not exist' })
+  expect(await install(id)).toMatchObject({ error: `The folder ${outside} isn't there now` })
 })

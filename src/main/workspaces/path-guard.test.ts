@@ -13,9 +13,13 @@ let userRoots: ApprovedRoot[]
 let grants: FileGrants
 let guard: PathGuard
 
-const root = (path: string, enabled = true): ApprovedRoot => {
-  return { key: path, label: path, path, enabled, kind: 'user' }
-}
+const root = (path: string, enabled = true, kind: ApprovedRoot['kind'] = 'user'): ApprovedRoot => ({
+  key: path,
+  label: path,
+  path,
+  enabled,
+  kind,
+})
 
 beforeEach(() => {
   base = temporaryFolder()
@@ -25,7 +29,7 @@ beforeEach(() => {
   grants = createFileGrants()
   guard = createPathGuard(
     {
-      APPROVED_ROOTS: [root(join(base, 'core')), root(join(base, 'disabled'), false)],
+      APPROVED_ROOTS: [root(join(base, 'core')), root(join(base, 'disabled'), false, 'builtin')],
       APP_DISPLAY_NAME: 'App',
       APP_ROOT: join(base, 'app'),
       CORE_ROOT: join(base, 'core'),
@@ -67,6 +71,15 @@ describe('approved roots', () => {
     userRoots = []
     expect(() => guard.assertAllowedPath(join(base, 'work'))).toThrow(OUTSIDE_ROOTS)
     expect(() => guard.assertAllowedPath(join(base, 'disabled'))).toThrow(OUTSIDE_ROOTS)
+  })
+
+  it('leaves the place of a missing folder alone, whatever holds it', () => {
+    userRoots = [root(base), root(join(base, 'work/stick'), false)]
+    const bare = join(base, 'work/stick/.orrelin/notes')
+    expect(() => guard.assertAllowedPath(bare)).toThrow(`${base}/work/stick isn't there now`)
+    for (const path of ['work/stick-2/a.txt', 'disabled/a.txt']) {
+      expect(guard.assertAllowedPath(join(base, path))).toBe(join(base, path))
+    }
   })
 
   it('lets commands, and only them, run in the app folder', () => {

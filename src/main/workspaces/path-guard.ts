@@ -4,8 +4,8 @@ import { assertInsideRoots, resolveMappedPath, terminalCwdForTarget } from './pa
 
 /**
  * Every path that a page, a link or the operating system hands over passes one of these. They are
- * synchronous, fail with "Path is outside approved roots" and answer the real path: access that
- * one, not the path given.
+ * synchronous, fail outside the approved roots and in a connected folder that is missing, and answer
+ * the real path: access that one, not the path given.
  */
 export interface PathGuard {
   allowedRoots(): ApprovedRoot[]
