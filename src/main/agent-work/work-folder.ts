@@ -1,4 +1,5 @@
-import { statSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
+import { folderIsGone } from '../../shared/failure.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import type { StartUp } from '../application/startup.ts'
 import { defaultWorkspaceRoot } from '../terminals/workspace-root.ts'
@@ -19,6 +20,7 @@ export function findWorkFolder(
   const root = workspaces.assertInsideAllowedRoots(
     rootPath || defaultWorkspaceRoot(startup, workspaces),
   )
+  if (!existsSync(root)) throw folderIsGone(root)
   if (!statSync(root).isDirectory()) throw new Error('Workspace root is not a directory')
   return { root, workspaceId: workspaceIdForRoot(workspaces, root) }
 }

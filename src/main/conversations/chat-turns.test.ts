@@ -220,7 +220,7 @@ test('nothing is installed, or what is there can not run', async () => {
   await expect.poll(() => agents.calls('claude').length).toBe(1)
   rmSync(core, { recursive: true })
   process.kill(agents.calls('claude')[0]!.pid, 'SIGKILL')
-  const error = `The folder ${core} doesn't exist any more.`
+  const error = `The folder ${core} isn't there now`
   await heardLast(`error: ${error}`)
   expect(await send('Hello')).toEqual({ ok: false, error })
   expect(await handlers['kelvo:agentConsultStream'](page, 'lumo', 'Hello', '', '', [])).toEqual({

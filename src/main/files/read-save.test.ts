@@ -124,6 +124,6 @@ test('a path without end is refused before anything is looked for', async () => 
     })
     expect(await handlers['kelvo:dropPaths'](PAGE, path, path)).toMatchObject({ ok: false })
     expect(() => workspaces.addWorkspace({ root: path })).toThrow('does not exist')
-    expect(() => workspaces.terminalCwdForTarget(path, '/')).toThrow('Path is outside')
+    expect(() => workspaces.terminalCwdForTarget(path)).toThrow('Path is outside')
   }
 })

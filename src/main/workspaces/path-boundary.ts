@@ -79,18 +79,17 @@ export function resolveMappedPath(input: string, mapping: PathMapping): string |
   return candidates.find((candidate) => existsSync(candidate)) ?? candidates[0] ?? resolve(path)
 }
 
-/** The folder a terminal starts in when it is opened on a file or a folder. */
+/** The folder a terminal starts in when it is opened on a file or a folder. Null for neither. */
 export function terminalCwdForTarget(
   target: string,
-  fallback: string,
   mapping: PathMapping,
   roots: readonly ApprovedRoot[],
-): string {
+): string | null {
   const mapped = resolveMappedPath(target, mapping)
-  if (!mapped) return fallback
+  if (!mapped) return null
   const path = assertInsideRoots(mapped, roots)
   const status = safeStat(path)
-  if (!status) return fallback
+  if (!status) throw folderIsGone(path)
   return status.isDirectory() ? path : dirname(path)
 }
 

@@ -89,10 +89,10 @@ describe('approved roots', () => {
 
   it('starts terminals in the folder of their target', () => {
     writeFileSync(join(base, 'work', 'a.txt'), '')
-    const start = (target: string) => guard.terminalCwdForTarget(target, '/fallback')
+    const start = (target: string) => guard.terminalCwdForTarget(target)
     expect(start('work/a.txt')).toBe(join(base, 'work'))
-    expect(start('work/missing')).toBe('/fallback')
-    expect(start('')).toBe('/fallback')
+    expect(start('')).toBeNull()
+    expect(() => start('work/missing')).toThrow("isn't there now")
     expect(() => start('outside')).toThrow(OUTSIDE_ROOTS)
   })
 })

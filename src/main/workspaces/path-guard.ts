@@ -19,8 +19,8 @@ export interface PathGuard {
   assertAllowedCommandCwd(target: string): string
   /** Null for an empty path. Checks nothing. */
   resolveMappedPath(input: string): string | null
-  /** The fallback for an empty or missing target; the folder of a file. */
-  terminalCwdForTarget(target: string, fallback: string): string
+  /** The folder of a file; null for an empty target. Fails for a missing one. */
+  terminalCwdForTarget(target: string): string | null
 }
 
 export function createPathGuard(
@@ -50,7 +50,6 @@ export function createPathGuard(
     assertInsideAllowedRoots,
     assertAllowedCommandCwd: (target) => assertInsideRoots(target, [...allowedRoots(), appRoot]),
     resolveMappedPath: (input) => resolveMappedPath(input, mapping),
-    terminalCwdForTarget: (target, fallback) =>
-      terminalCwdForTarget(target, fallback, mapping, allowedRoots()),
+    terminalCwdForTarget: (target) => terminalCwdForTarget(target, mapping, allowedRoots()),
   }
 }

@@ -48,6 +48,8 @@ export function BoardroomChatPane({ active, workspace, persona, onActivity }: Ro
     return room.state.subscribe(report)
   }, [room, onActivity])
   useEffect(() => void room.enter(), [room])
+  const folder = workspace?.path ?? null
+  useEffect(() => room.state.set({ folder }), [room, folder])
 
   function send(text?: string): void {
     goToEnd()

@@ -66,6 +66,8 @@ export function PersonaChatRoom({ active, workspace, persona, onActivity }: Room
   const isWorking = workbench !== null && workbench.status !== 'ended'
 
   useEffect(() => room.start(), [room])
+  const folder = workspace?.path ?? null
+  useEffect(() => room.state.set({ folder }), [room, folder])
   useEffect(() => {
     const report = () => onActivity({ isRunning: room.isRunning(), holdsWork: room.work.isHeld() })
     report()

@@ -27,14 +27,19 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
   const key = chatTranscriptKey(workspace?.id, 'agent.boardroom')
   const conversation = createConversation(storage, key)
   const draft = createDraft(storage, workspace?.id, 'boardroom')
-  const state = createStore({ isReplying: false, model: '' })
+  const state = createStore({
+    isReplying: false,
+    model: '',
+    /** The workspace may be moved meanwhile. */
+    folder: workspace?.path ?? null,
+  })
   const turns = createTurnLane<Turn>({
     bridge,
     conversation,
     ask: ({ question, sessionId, reply }, requestId) =>
       bridge.chatSend({
         prompt: question,
-        targetPath: workspace?.path ?? null,
+        targetPath: state.get().folder,
         sessionId: sessionId || null,
         agentId: 'boardroom',
         requestId,

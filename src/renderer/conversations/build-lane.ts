@@ -12,7 +12,7 @@ interface BuildLaneParts extends PersonaRoomParts {
 
 /** From a plan that the operator has read to a session at work. */
 export function createBuildLane(parts: BuildLaneParts) {
-  const { bridge, persona, workspace, talk, state } = parts
+  const { bridge, persona, talk, state } = parts
   const { conversation } = talk
   let isGone = false
 
@@ -32,7 +32,7 @@ export function createBuildLane(parts: BuildLaneParts) {
       conversation.replace({ ...newQuestion(text, 'work'), id: spec.id })
       conversation.append(reply)
       const answer = await bridge
-        .launchAgentWork(persona.id, workspace?.path ?? null, brief, { planId: spec.id })
+        .launchAgentWork(persona.id, state.get().folder, brief, { planId: spec.id })
         .catch((error): WorkLaunchResult => ({ ok: false, error: errorMessage(error) }))
       talk.state.set({ doing: null })
       if (answer.ok && !isGone) return parts.launched(answer)

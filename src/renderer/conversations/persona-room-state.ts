@@ -13,6 +13,8 @@ export interface RoomWorkbench extends PersonaWorkbenchEntry {
 /** Of one view. */
 export interface PersonaRoomState {
   mode: ChatMode
+  /** Of the workspace, which may be moved meanwhile. */
+  folder: string | null
   /** The latest; it may have ended. */
   workbench: RoomWorkbench | null
   isCollapsed: boolean

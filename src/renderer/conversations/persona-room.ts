@@ -19,6 +19,7 @@ export function createPersonaRoom(given: Omit<PersonaRoomParts, 'state'>) {
   const modeKey = chatModeKey(workspace?.id, persona.id)
   const state = createStore<PersonaRoomState>({
     mode: readChatMode(modeKey),
+    folder: workspace?.path ?? null,
     workbench: null,
     isCollapsed: false,
     notice: '',

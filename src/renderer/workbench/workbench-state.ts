@@ -108,9 +108,13 @@ export function activeWorkspace(state: RegistryState): WorkspaceRecord | null {
   return connectedWorkspaces(state).find(({ id }) => id === state.workspaces?.activeId) ?? null
 }
 
-/** Where a persona reads and builds: while the Core is active, in the folder that was connected first. */
+/**
+ * Where a persona reads and builds: while the Core is active, in the folder that was connected first,
+ * unless that is missing.
+ */
 export function personaWorkspace(state: RegistryState): WorkspaceRecord | null {
-  return activeFolder(state) ?? connectedWorkspaces(state).find(({ builtin }) => !builtin) ?? null
+  const first = connectedWorkspaces(state).find(({ builtin }) => !builtin)
+  return activeFolder(state) ?? (first?.state === 'missing' ? null : first) ?? null
 }
 
 /** The active workspace when it is a folder of the operator's own. */
