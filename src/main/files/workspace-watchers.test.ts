@@ -26,8 +26,9 @@ function createDesk(folders: Record<string, string>, homeFolder = '/home/nobody'
     },
   } as unknown as HostWindow
   const desk = { isVisible: true }
+  const placesChanged = vi.fn()
   const watchers = createWorkspaceWatchers({
-    placesChanged() {},
+    placesChanged,
     app: {
       all: () => [window],
       anyWindowVisible: () => desk.isVisible,
@@ -43,7 +44,7 @@ function createDesk(folders: Record<string, string>, homeFolder = '/home/nobody'
       return { stop: () => watched.delete(root) }
     },
   })
-  return { clock, pushed, watched, hooks, page, desk, watchers }
+  return { clock, pushed, watched, hooks, page, desk, watchers, placesChanged }
 }
 
 test('a storm of changes gives one notice for each workspace and window', async () => {
@@ -139,6 +140,24 @@ test('a folder that vanishes is watched again when it is back', async () => {
   mkdirSync(root)
   await clock.advance(3000)
   expect(watched.size).toBe(1)
+})
+
+test('a folder that lies in another is missed too, and so is one that another replaced', async () => {
+  const outer = temporaryFolder({ 'inner/x': '', 'new/x': '' })
+  const inner = join(outer, 'inner')
+  const { clock, page, watchers, placesChanged } = createDesk({ outer, inner })
+  watchers.subscribe(page)
+  writeFiles(inner, { x: 'changed' })
+  await clock.advance(6000)
+  expect(placesChanged).not.toHaveBeenCalled()
+  for (const [from, to] of [
+    ['inner', 'old'],
+    ['new', 'inner'],
+  ] as const) {
+    renameSync(join(outer, from), join(outer, to))
+    await clock.advance(3000)
+  }
+  expect(placesChanged).toHaveBeenCalledTimes(2)
 })
 
 test('the home folder is never watched, and said so once', () => {

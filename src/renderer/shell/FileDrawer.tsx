@@ -24,6 +24,7 @@ export function FileDrawer({ workbench }: { workbench: Workbench }) {
   const width = useWorkbench((state) => state.fileDrawerWidth)
   const core = useCoreFiles(folder ? '' : coreRoot, refreshSignal)
   const node = mapped ?? core.node
+  const isMissing = folder?.state === 'missing'
   const isEmpty = node?.folders.length === 0 && node.files.length === 0
   // A folder that vanished lists like an empty one; only its status tells them apart.
   const problem = folder && isEmpty && layerStatus?.ok === false && layerStatus.error
@@ -31,7 +32,7 @@ export function FileDrawer({ workbench }: { workbench: Workbench }) {
   return (
     <>
       <aside aria-label="Workspace files" className={styles.drawer} style={{ width }}>
-        {node && !problem ? (
+        {node && !problem && !isMissing ? (
           <WorkspaceExplorer
             node={node}
             // A tree that a map put together is no folder's own.
@@ -48,7 +49,7 @@ export function FileDrawer({ workbench }: { workbench: Workbench }) {
         ) : (
           <div className={styles.loading}>
             <h2>Explorer</h2>
-            {problem && folder.state === 'missing' ? (
+            {isMissing ? (
               <>
                 <p>There is nothing at {visibleSigns(folder.path)}.</p>
                 <p>

@@ -165,8 +165,8 @@ export function createWorkbench(parts: ShellParts) {
     /** Begins everything that lives as long as the root; answers how to end it. */
     start(): () => void {
       resizing.readStored()
-      // First, since nothing shows before the gates have their answer. They wait for the folders: of
-      // one that may be another, nothing may show.
+      // First, since nothing shows before the gates have their answer. They wait for the folders:
+      // where another took the place of one, nothing of the former may show.
       void workspaces.refresh().then(gates.read)
       window.addEventListener('keydown', onKeyDown, { capture: true })
       window.addEventListener('pagehide', docks.savePlaces)
