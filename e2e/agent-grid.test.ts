@@ -239,6 +239,38 @@ testWithTmux(
 )
 
 testWithTmux(
+  'beside the Core, sessions start as the pill says of the folder that they start in',
+  async () => {
+    const { page } = app
+    const shop = join(folder, 'workspace', 'shop')
+    const setCloud = (cloud: boolean) =>
+      page.evaluate(([root, cloud]) => window.kelvoOS.setFolderPolicy(root, { cloud }), [
+        shop,
+        cloud,
+      ] as const)
+    await setCloud(true)
+    await page.reload()
+    const found = async () => {
+      const { sessions } = await page.evaluate(() => window.kelvoOS.listLiveSessions())
+      return sessions.map(({ cwd, persistent }) => [cwd, persistent])
+    }
+    await page.getByRole('button', { name: 'Next spawns: cloud (click for local)' }).waitFor()
+    await page.keyboard.press('Control+5')
+    await expect.poll(found).toEqual([[shop, true]])
+    await page.getByRole('button', { name: 'Next spawns: cloud (click for local)' }).click()
+    await page.keyboard.press('Control+5')
+    await expect.poll(found).toEqual([
+      [shop, true],
+      [shop, false],
+    ])
+    page.once('dialog', (question) => void question.accept())
+    await page.getByRole('button', { name: 'Kill all' }).click()
+    await expect.poll(found).toEqual([])
+    await setCloud(false)
+  },
+)
+
+testWithTmux(
   'agents sent to a task or by a brief work on while the app is killed, under their names',
   async () => {
     const part = (subagent: string): Step[] => [

@@ -13,6 +13,7 @@ const FOLDER_POLICY_HOSTS: ReadonlySet<unknown> = new Set([HOST_LOCAL])
 
 export function folderPolicyHandlers(
   policies: FolderPolicyStore,
+  defaultFolder: () => string,
 ): Handlers<'kelvo:getFolderPolicy' | 'kelvo:setFolderPolicy'> {
   const answer = <Policy extends FolderPolicy>(policy: Policy) => ({
     ...policy,
@@ -21,7 +22,7 @@ export function folderPolicyHandlers(
   })
   return {
     'kelvo:getFolderPolicy': (_page, rootPath) =>
-      envelope(() => answer(policies.get(rootPath)), DEFAULT_POLICY),
+      envelope(() => answer(policies.get(rootPath ?? defaultFolder())), DEFAULT_POLICY),
     'kelvo:setFolderPolicy': (_page, rootPath, patch) =>
       envelope(() => {
         const refused = (error: string) => ({ ok: false as const, error })

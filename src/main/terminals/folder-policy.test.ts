@@ -43,9 +43,13 @@ test.each([
 
 test('a folder changes only in what a page may set, and outlives the app', async () => {
   storeWith(JSON.stringify({ folders: { '/a': { cloud: true, host: 'far', colour: 'red' } } }))
-  const handlers = folderPolicyHandlers(createFolderPolicyStore(file))
+  const handlers = folderPolicyHandlers(createFolderPolicyStore(file), () => '/a/b')
   const set = (root: unknown, patch: unknown) =>
     handlers['kelvo:setFolderPolicy']({} as Page, root, patch)
+
+  const read = (root: unknown) => handlers['kelvo:getFolderPolicy']({} as Page, root)
+  expect(await read(null)).toMatchObject({ ok: true, cloud: true, root: '/a/b' })
+  expect(await read('/b')).toMatchObject({ ok: true, cloud: false, root: '/b' })
 
   const refused = { ok: false, cloud: false, host: 'local' }
   expect(await set(' ', { cloud: true })).toEqual({

@@ -5,8 +5,9 @@ import { useGrid, useGridState } from './use-grid.ts'
 /** Whether the next session outlives the app: the folder's policy, or the operator's exception. */
 export function PersistencePill() {
   const { policy } = useGrid()
-  const isOverride = useGridState(({ override }) => override !== null)
   const isCloud = useGridState(({ override, cloud }) => override ?? cloud)
+  // The folder's policy may have changed to what was the operator's exception.
+  const isOverride = useGridState(({ override, cloud }) => (override ?? cloud) !== cloud)
   const [now, other, fate] = isCloud
     ? (['cloud', 'local', 'run detached (tmux) and survive quit'] as const)
     : (['local', 'cloud', 'are local and die with the app'] as const)

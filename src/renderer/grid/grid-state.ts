@@ -29,8 +29,6 @@ export interface GridOwnedCard extends Running {
   role?: ChildRole
   /** It outlives the app, or is asked to until the main process says otherwise. */
   persistent: boolean
-  /** What the operator chose for it against the folder's policy. */
-  persistentOverride?: boolean
   /** Known once the terminal has started it. */
   sessionId?: string
   /** The main process started the session: the terminal only attaches to it. */
@@ -73,9 +71,14 @@ export interface GridState {
   /** Given by the operator to live sessions. */
   names: Readonly<Record<string, string>>
 
-  /** Whether the folder's sessions outlive the app, and where they run. */
+  /**
+   * Whether sessions outlive the app that start in the folder, and where they run. All folders together
+   * have the policy of the one in which work starts then.
+   */
   cloud: boolean
   host: string
+  /** False while the folder is new here: what is above is still of the one before. */
+  isPolicyRead: boolean
   /** For what is started next, against the folder's policy. */
   override: boolean | null
   /** Where the file of all folders' policies is, when it can't be read. */
@@ -123,6 +126,7 @@ export const INITIAL_GRID: GridState = {
   names: {},
   cloud: false,
   host: 'local',
+  isPolicyRead: false,
   override: null,
   inventoryError: '',
   actionError: '',

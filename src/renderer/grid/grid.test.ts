@@ -1,10 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { WorkLaunchOptions } from '../../shared/agent-work/types.ts'
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import type { AdoptedSession, SubagentChild } from '../../shared/grid/types.ts'
+import type { TaskRecord } from '../../shared/tasks/types.ts'
 import type { LiveSessionRow } from '../../shared/terminals/types.ts'
 import { createGrid } from './grid.ts'
 import { overlap, seenRect } from './rules/geometry.ts'
 import { drawnCards } from './rules/scope.ts'
+import { startsPersistent } from './rules/spawning.ts'
 
 const row = (id: string, more: Partial<LiveSessionRow> = {}): LiveSessionRow => ({
   ...{ id, agent: '', surface: 'terminal', client: '', title: '', source: '', cwd: '/w/app' },
@@ -252,6 +255,42 @@ test('a folder policy that was not saved goes back, or is told to hold for this 
     cloud: true,
     inventoryError: 'could not save the folder policy',
   })
+})
+
+test('what the pill says is asked for with every start, and each press of it changes that', async () => {
+  const grid = openGrid()
+  const says = () => grid.state.get().override ?? grid.state.get().cloud
+  const starts = async () => {
+    await grid.work.launchTask({ title: 'Glaze' } as TaskRecord)
+    await grid.work.briefWorker()
+    const asked = calls.filter(([member]) => /launchAgentWork|spawnWorkerBrief/.test(`${member}`))
+    const asks = asked.slice(-2).map((call) => (call.at(-1) as WorkLaunchOptions).persistent)
+    return [...asks, startsPersistent(grid.state.get())]
+  }
+  grid.sessions.spawn('claude')
+  // The main process knows the policy already.
+  expect(await starts()).toEqual([undefined, undefined, undefined])
+  answers.getFolderPolicy = { ok: true, cloud: true, host: 'local' }
+  await grid.policy.read()
+  expect([says(), await starts()]).toEqual([true, [true, true, true]])
+  grid.policy.flipOverride()
+  expect([says(), await starts()]).toEqual([false, [false, false, false]])
+
+  grid.canvas.enterFolder('/w/app')
+  answers.getFolderPolicy = { ok: true, cloud: false, host: 'local' }
+  const reading = grid.policy.read()
+  expect(startsPersistent(grid.state.get())).toBeUndefined()
+  await reading
+  grid.policy.flipOverride()
+  answers.setFolderPolicy = { ok: true, saved: true, host: 'local' }
+  await grid.policy.toggleCloud()
+  expect(says()).toBe(true)
+  grid.policy.flipOverride()
+  expect(says()).toBe(false)
+  grid.policy.flipOverride()
+  expect(grid.state.get()).toMatchObject({ override: null, cloud: true })
+  // What starts again in a folder of its own goes by that one's policy.
+  expect(startsPersistent(grid.state.get(), '/w/app/site')).toBeUndefined()
 })
 
 test('survivors have cards again; a list that could not be read is asked for once more', async () => {

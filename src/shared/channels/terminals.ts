@@ -43,11 +43,14 @@ export const terminalChannels = {
   /** Fails with "requester-gone", "already-attached", "not-found" or a message. */
   'kelvo:attachTmuxWorkSession':
     request<(sessionId: string) => Envelope<{ sessionId: string; cwd: string }>>(1),
-  /** `damagedFile` is where the file of all policies is, when it can't be read. */
+  /**
+   * None is the folder in which work starts when nobody names one. `damagedFile` is where the file of
+   * all policies is, when it can't be read.
+   */
   'kelvo:getFolderPolicy':
     request<
       (
-        rootPath: string,
+        rootPath: string | null,
       ) => Envelope<FolderPolicy & { damagedFile?: string }, Pick<FolderPolicy, 'cloud' | 'host'>>
     >(1),
   /** Not `saved`, the policy holds until the app ends. */

@@ -137,7 +137,6 @@ export function createSessionActions(core: GridCore, canvas: CanvasActions) {
         root: current.root,
         ...family,
         persistent: current.override ?? current.cloud,
-        persistentOverride: current.override ?? undefined,
       })
     },
 

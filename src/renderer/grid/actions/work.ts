@@ -6,7 +6,7 @@ import { dispatchTasksChanged } from '../../workbench/task-changes.ts'
 import type { GridCore } from '../core.ts'
 import { MIND_NODE_ID } from '../grid-state.ts'
 import { ceilingCount } from '../rules/scope.ts'
-import { shortTitle } from '../rules/spawning.ts'
+import { shortTitle, startsPersistent } from '../rules/spawning.ts'
 import { pickableTasks } from '../rules/tasks.ts'
 import { GRID_SESSION_CEILING, type SessionActions } from './sessions.ts'
 
@@ -33,13 +33,8 @@ export function createWorkActions(core: GridCore, sessions: SessionActions) {
     }
   }
 
-  /**
-   * Only the operator's own choice of persistence goes along: the main process knows the folder's
-   * policy.
-   */
   function launchOptions(title: string): WorkLaunchOptions {
-    const { override } = state.get()
-    return { gridLabel: title, ...(override !== null && { persistent: override }) }
+    return { gridLabel: title, persistent: startsPersistent(state.get()) }
   }
 
   /** The card of a session that runs by now. */

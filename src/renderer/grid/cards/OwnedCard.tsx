@@ -2,6 +2,7 @@ import { memo } from 'react'
 import { ScreenBoundary } from '../../workbench/lazy-screen.tsx'
 import type { GridOwnedCard } from '../grid-state.ts'
 import { mismatch, statusText } from '../rules/card-texts.ts'
+import { startsPersistent } from '../rules/spawning.ts'
 import { childrenOfOwned } from '../rules/subagents.ts'
 import { useGrid, useGridState } from '../use-grid.ts'
 import { PresetBadge } from './badges.tsx'
@@ -30,6 +31,7 @@ export const OwnedCard = memo(function OwnedCard(props: OwnedCardProps) {
   const chip = useGridState((state) => card && mismatch(state, card.persistent))
   const subagents = useGridState((state) => (card ? childrenOfOwned(state, card) : []))
   const scope = useGridState(({ root }) => root)
+  const persistent = useGridState((state) => card && startsPersistent(state, card.root))
   if (!card) return null
   const isRunning = card.status === 'running'
 
@@ -73,7 +75,9 @@ export const OwnedCard = memo(function OwnedCard(props: OwnedCardProps) {
             onSession={(id) => sessions.started(cardKey, id)}
             onMissing={() => sessions.notStarted(cardKey)}
             onExit={(id, exitCode) => sessions.ended(cardKey, id, exitCode)}
-            {...(card.isAttached ? { attachSessionId: card.sessionId } : startOf(card))}
+            {...(card.isAttached
+              ? { attachSessionId: card.sessionId }
+              : { ...startOf(card), persistent })}
           />
         </ScreenBoundary>
       </div>
@@ -81,10 +85,9 @@ export const OwnedCard = memo(function OwnedCard(props: OwnedCardProps) {
   )
 })
 
-function startOf({ presetId, persistentOverride, title }: GridOwnedCard) {
+function startOf({ presetId, title }: GridOwnedCard) {
   return {
     autoStart: true,
-    persistent: persistentOverride,
     execPreset: presetId === 'shell' || presetId === 'task' ? undefined : presetId,
     sessionContext: { surface: 'grid', title, source: 'orrelin-os-agent-grid' },
   }

@@ -89,9 +89,9 @@ export function mismatch(
   { root, cloud, host }: Pick<GridState, 'root' | 'cloud' | 'host'>,
   persistent: boolean,
 ): { label: string; tip: string } | null {
-  if (persistent === cloud) return null
+  // Among the sessions of all folders there is no policy to match.
+  if (persistent === (root !== null && cloud)) return null
   if (persistent) {
-    // Among the sessions of all folders there is no policy to match.
     const reason =
       root === null
         ? ''

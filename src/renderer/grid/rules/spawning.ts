@@ -21,6 +21,18 @@ export function findPreset(id: string | undefined) {
   return GRID_PRESETS.find((preset) => preset.id === id) ?? GRID_PRESETS.at(-1)!
 }
 
+/**
+ * Whether a session that starts now is to outlive the app, as the pill says; undefined leaves it to the
+ * folder's policy. A session that ended in another folder, and starts again, goes by that one's.
+ */
+export function startsPersistent(
+  { root, override, cloud, isPolicyRead }: GridState,
+  folder = root,
+): boolean | undefined {
+  if (folder !== root) return undefined
+  return override ?? (isPolicyRead ? cloud : undefined)
+}
+
 /** With a session selected, a new one joins its tree below the card at the top. */
 export function parentBySelection(state: GridState, preset: GridPreset): Parentage {
   const parentKey = topOfTree(state)
