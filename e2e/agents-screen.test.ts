@@ -42,6 +42,11 @@ test('a chat runs in a terminal, is saved at its end and goes on from there', as
   expect(await page.getByText('On it.').count()).toBe(0)
   await page.keyboard.press('Enter')
   await announced('On it.')
+  const prompt = page.getByRole('textbox', { name: /^Compose prompt/ })
+  await prompt.fill('true')
+  await press('Send prompt to agent')
+  await page.keyboard.type('And now?')
+  expect(await prompt.inputValue()).toBe('And now?')
 
   await press('Back to Agents')
   await press(/^Oskin, /)
