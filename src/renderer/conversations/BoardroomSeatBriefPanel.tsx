@@ -38,7 +38,7 @@ export function BoardroomSeatBriefPanel({ workspaceId }: { workspaceId?: string 
   const { name } = PERSONA_ROOMS.find(({ id }) => id === seatId)!
 
   function send(): void {
-    storeWorkHandoff(seatId, workspaceId, draft.text().trim())
+    storeWorkHandoff(seatId, workspaceId, draft.text().trim(), { isTyped: true })
     openChatRoom(seatId)
     draft.set('')
     setIsOpen(false)

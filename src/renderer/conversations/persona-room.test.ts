@@ -71,8 +71,7 @@ function openPage() {
     confirmClose,
     isAsked,
     workspace,
-    async enter() {
-      const talk = sharePersonaTalk(place)
+    async enter(talk = sharePersonaTalk(place)) {
       const room = createPersonaRoom({ ...place, talk, confirmClose, isAsked })
       const leave = room.start()
       await settled()
@@ -349,6 +348,24 @@ test('a brief from another screen waits for its own room, and not for long', asy
     expect(room.draft.text()).toBe(brief)
   }
   expect(room.state.get().mode).toBe('work')
+})
+
+test('a brief gives way to the next one, but for what the operator wrote or changed', async () => {
+  const page = openPage()
+  let room = await page.enter()
+  const hand = (brief: string, options?: { isTyped: boolean }) => {
+    storeWorkHandoff('hadrel', page.workspace.id, brief, options)
+    room.activate()
+    return room.draft.text().split('\n\n')
+  }
+  expect(hand('Order clay')).toEqual(['Order clay'])
+  expect(hand('Order glaze')).toEqual(['Order glaze'])
+  room.draft.set('Order glaze, blue')
+  expect(hand('Sweep')).toEqual(['Sweep', 'Order glaze, blue'])
+  room = await page.enter(await page.talkAnew())
+  expect(hand('Pack')).toEqual(['Pack', 'Order glaze, blue'])
+  expect(hand('My own', { isTyped: true })).toEqual(['My own', 'Order glaze, blue'])
+  expect(hand('Send')).toEqual(['Send', 'My own', 'Order glaze, blue'])
 })
 
 const SINCE = {

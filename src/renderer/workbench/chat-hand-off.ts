@@ -26,13 +26,20 @@ export const pendingChatRoom = () => pageState.read(PENDING_ROOM_KEY)
 /** The chat has opened it. */
 export const forgetPendingChatRoom = () => pageState.remove(PENDING_ROOM_KEY)
 
+interface WorkBrief {
+  text: string
+  /** The operator's own words, which no later brief takes the place of. */
+  isTyped: boolean
+}
+
 /** Fills the composer of the agent's room. The operator sends it from there. */
 export function storeWorkHandoff(
   agentId: string,
   workspaceId: string | null | undefined,
   brief: string,
+  { isTyped = false } = {},
 ): void {
-  const handoff = { agentId, workspaceId: workspaceId ?? null, brief, ts: Date.now() }
+  const handoff = { agentId, workspaceId: workspaceId ?? null, brief, isTyped, ts: Date.now() }
   pageState.write(WORK_HANDOFF_KEY, JSON.stringify(handoff))
 }
 
@@ -40,7 +47,7 @@ export function storeWorkHandoff(
 export function takeWorkHandoffBrief(
   agentId: string,
   workspaceId: string | null | undefined,
-): string | null {
+): WorkBrief | null {
   const stored = pageState.read(WORK_HANDOFF_KEY)
   if (!stored) return null
   const handoff = parseHandoff(stored)
@@ -49,16 +56,16 @@ export function takeWorkHandoffBrief(
     (handoff.agentId !== agentId || (handoff.workspaceId || 'core') !== (workspaceId || 'core'))
   if (isForOther) return null
   pageState.remove(WORK_HANDOFF_KEY)
-  return handoff?.brief ?? null
+  return handoff && { text: handoff.brief, isTyped: handoff.isTyped }
 }
 
 /** Null for one that is damaged or out of date. */
 function parseHandoff(stored: string) {
   try {
-    const { agentId, workspaceId, brief, ts } = record(JSON.parse(stored))
+    const { agentId, workspaceId, brief, isTyped, ts } = record(JSON.parse(stored))
     const isValid = typeof brief === 'string' && brief.trim() !== '' && typeof ts === 'number'
     return isValid && Date.now() - ts <= WORK_HANDOFF_TTL_MS
-      ? { agentId, workspaceId, brief }
+      ? { agentId, workspaceId, brief, isTyped: isTyped === true }
       : null
   } catch {
     return null
