@@ -310,6 +310,10 @@ test('running work is only given up when the operator agrees', async () => {
   other.startAnew()
   expect(room.conversation.messages()).not.toEqual([])
   other.startAnew()
+  // The question gives the window the focus back, before the program has ended.
+  for (const view of [room, other]) view.activate()
+  await settled()
+  expect(room.conversation.messages()).toEqual([])
   // What it still reports belongs to the conversation before.
   page.items.push(done())
   page.exit('abc')
@@ -366,6 +370,46 @@ test('a brief gives way to the next one, but for what the operator wrote or chan
   expect(hand('Pack')).toEqual(['Pack', 'Order glaze, blue'])
   expect(hand('My own', { isTyped: true })).toEqual(['My own', 'Order glaze, blue'])
   expect(hand('Send')).toEqual(['Send', 'My own', 'Order glaze, blue'])
+})
+
+type Room = Awaited<ReturnType<ReturnType<typeof openPage>['enter']>>
+
+test.each<[string, (room: Room, workspaceId: string) => void, string]>([
+  ['who only asked', () => {}, 'consult'],
+  ['who chose Build', (room) => room.setMode('work'), 'work'],
+  [
+    'who sent a brief there',
+    (room, workspaceId) => {
+      storeWorkHandoff('hadrel', workspaceId, 'Fix it')
+      room.activate()
+      room.draft.set('')
+    },
+    'work',
+  ],
+])('after a build, %s finds the room in the same mode', async (_who, choose, mode) => {
+  const page = openPage()
+  const room = await page.enter()
+  choose(room, page.workspace.id)
+  await launch(room)
+  expect(room.state.get().mode).toBe('work')
+  page.exit('abc')
+  await settled()
+  expect(room.state.get().mode).toBe(mode)
+})
+
+test('words that are being written keep their mode, whether a build begins or ends', async () => {
+  const page = openPage()
+  const room = await page.enter()
+  room.draft.set('What does clay')
+  await launch(room)
+  expect(room.state.get().mode).toBe('consult')
+  room.startAnew()
+  room.draft.set('')
+  await launch(room)
+  room.draft.set('Also a')
+  page.exit('abc')
+  await settled()
+  expect(room.state.get().mode).toBe('work')
 })
 
 const SINCE = {
