@@ -12,6 +12,7 @@ import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
+import { openView } from '../stand-ins/open-view.ts'
 import { launchApp } from '../stand-ins/real-app.ts'
 import { createStandInAgents, type Step } from '../stand-ins/stand-in-agents.ts'
 
@@ -124,6 +125,14 @@ test('a new operator gets to a connected workspace, though the app is killed at 
     readFileSync(join(studio, '.orrelin', name), 'utf8'),
   ])
   expect(Object.fromEntries(kept)).toEqual(KEPT)
+
+  await openView(page, 'Settings')
+  await page.getByRole('button', { name: 'Replay' }).click()
+  await press(page, "That's me")
+  await page.getByRole('button', { name: 'Choose your folder…' }).waitFor()
+  await press(page, 'Skip for now')
+  await press(page, 'Next: watch the wiring')
+  await page.getByText('No folder is connected yet').waitFor()
   expect(agents.calls('claude')).toHaveLength(2)
 })
 
