@@ -1,20 +1,13 @@
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { posix, win32 } from 'node:path'
-import type { ChatBackend } from '../../shared/conversations/limits.ts'
+import {
+  TERMINAL_EXEC_PRESETS,
+  type TerminalExecPreset,
+} from '../../shared/terminals/agent-presets.ts'
 import { shellQuote } from '../../shared/terminals/typed-text.ts'
 import { execFile, isProgram } from '../application/processes.ts'
 import { loginPath, type ShellPath, terminalPath } from './shell-path.ts'
-
-type AgentProgram = ChatBackend | 'agy'
-
-/** The first pin that is set decides alone, also when nothing is there. */
-const PINS: Record<AgentProgram, readonly string[]> = {
-  claude: ['ORRELIN_CLAUDE_BIN'],
-  codex: ['ORRELIN_CODEX_BIN'],
-  kimi: ['ORRELIN_KIMI_BIN', 'KIMI_BIN'],
-  agy: [],
-}
 
 const SEARCH_LIMIT_MS = 8000
 
@@ -41,22 +34,20 @@ export function createAgentProgramFinder({
   login = loginPath,
   terminal = terminalPath,
 }: Partial<Surroundings> = {}) {
-  const found = new Map<AgentProgram, string>()
+  const found = new Map<TerminalExecPreset, string>()
 
-  return async (program: AgentProgram, hasShellsAsked = true): Promise<string | null> => {
-    const pin = PINS[program].map((name) => environment[name]).find(Boolean)
+  return async (agent: TerminalExecPreset, hasShellsAsked = true): Promise<string | null> => {
+    const { pins, program } = TERMINAL_EXEC_PRESETS[agent]
+    const pin = pins.map((name) => environment[name]).find(Boolean)
     if (pin) return exists(pin) ? pin : null
-    const known = [found.get(program) ?? '', ...usualPlaces(program, platform, home, environment)]
+    const known = [found.get(agent) ?? '', ...usualPlaces(agent, platform, home, environment)]
     const path =
       known.find((place) => place && exists(place)) ?? (await search(program, hasShellsAsked))
-    if (path) found.set(program, path)
+    if (path) found.set(agent, path)
     return path ?? null
   }
 
-  async function search(
-    program: AgentProgram,
-    hasShellsAsked: boolean,
-  ): Promise<string | undefined> {
+  async function search(program: string, hasShellsAsked: boolean): Promise<string | undefined> {
     if (platform === 'win32') {
       const limits = { timeout: SEARCH_LIMIT_MS, killSignal: 'SIGKILL' as const }
       const { ok, stdout } = await run('where.exe', [program], limits)
@@ -86,34 +77,30 @@ function isStartable(path: string): boolean {
 }
 
 function usualPlaces(
-  program: AgentProgram,
+  agent: TerminalExecPreset,
   platform: NodeJS.Platform,
   home: string,
   environment: NodeJS.ProcessEnv,
 ): string[] {
+  const { program, folders, install } = TERMINAL_EXEC_PRESETS[agent]
   if (platform === 'win32') {
+    const file = `${program}.exe`
+    const own = folders.map((folder) => win32.join(home, folder, file))
+    if (!install) return own
     const local = environment.LOCALAPPDATA || win32.join(home, 'AppData', 'Local')
-    const inHome = (path: string) => win32.join(home, path)
-    const installed = win32.join(local, 'Programs', program, `${program}.exe`)
-    return {
-      claude: [inHome('.local/bin/claude.exe'), inHome('.claude/local/claude.exe'), installed],
-      codex: [inHome('.local/bin/codex.exe'), installed],
-      kimi: [inHome('.kimi-code/bin/kimi.exe')],
-      agy: [],
-    }[program]
+    return [
+      win32.join(home, '.local/bin', file),
+      ...own,
+      win32.join(local, 'Programs', program, file),
+    ]
   }
-  const shared = [
+  return [
+    ...folders.map((folder) => posix.join(home, folder, program)),
     `/opt/homebrew/bin/${program}`,
     `/usr/local/bin/${program}`,
     posix.join(home, '.local/bin', program),
+    ...(install ? [posix.join(home, '.npm-global/bin', program)] : []),
   ]
-  const npm = posix.join(home, '.npm-global/bin', program)
-  return {
-    claude: [posix.join(home, '.claude/local/claude'), ...shared, npm],
-    codex: [...shared, npm],
-    kimi: [posix.join(home, '.kimi-code/bin/kimi'), ...shared],
-    agy: shared,
-  }[program]
 }
 
 export const resolveAgentBin = createAgentProgramFinder()
@@ -123,7 +110,7 @@ export const resolveClaudeBin = () => resolveAgentBin('claude')
  * For what is looked up again and again: looks where the shells said last. Asking them anew starts
  * whatever their start-up files start.
  */
-export const resolveKnownAgentBin = (program: AgentProgram) => resolveAgentBin(program, false)
+export const resolveKnownAgentBin = (agent: TerminalExecPreset) => resolveAgentBin(agent, false)
 
 /**
  * How the operator's own shell starts the program that the rest of the app uses: by its name where
@@ -131,12 +118,13 @@ export const resolveKnownAgentBin = (program: AgentProgram) => resolveAgentBin(p
  * where it is missing.
  */
 export async function shellCommandFor(
-  program: AgentProgram,
+  agent: TerminalExecPreset,
   find = resolveAgentBin,
   terminal = terminalPath,
 ): Promise<string | null> {
-  const path = await find(program)
+  const path = await find(agent)
   if (!path) return null
+  const { program } = TERMINAL_EXEC_PRESETS[agent]
   if (process.platform === 'win32') return program
   const folders = await terminal.known()
   if (findIn(folders, program) === path) return program

@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import type { CliUsage, UsageWindow } from '../../shared/grid/types.ts'
+import { type CliUsage, NO_USAGE, type UsageWindow } from '../../shared/grid/types.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
 import { timeOf } from './subagents.ts'
 import {
@@ -38,10 +38,9 @@ export function createCliUsage(home = homedir()) {
   }
 
   return (now = Date.now()): CliUsage => ({
+    ...NO_USAGE,
     claude: orNull(() => claudeUsage(now)),
     codex: orNull(() => codexUsage(join(home, '.codex', 'sessions'), now)),
-    kimi: null,
-    antigravity: null,
   })
 }
 

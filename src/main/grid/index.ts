@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { gridChannels } from '../../shared/channels/grid.ts'
+import { NO_USAGE } from '../../shared/grid/types.ts'
 import type { App } from '../application/app.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
 import { keepFor } from '../application/keep-for.ts'
@@ -48,12 +49,7 @@ export function createGrid({ startup }: Pick<App, 'startup'>, terminals: Termina
         socks: 0,
       }),
     'kelvo:cliUsage': () =>
-      envelope(async () => ({ ok: true as const, ...(await usage()) }), {
-        claude: null,
-        codex: null,
-        kimi: null,
-        antigravity: null,
-      }),
+      envelope(async () => ({ ok: true as const, ...(await usage()) }), NO_USAGE),
   }
   // Also while no grid asks: the agent of a terminal that has ended is nobody's without it.
   terminals.beforeKill(agents)

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { Page } from '../../host/api.ts'
 import type { terminalChannels } from '../../shared/channels/terminals.ts'
-import { agentPreset } from '../../shared/terminals/agent-presets.ts'
+import { isAgentPreset } from '../../shared/terminals/agent-presets.ts'
 import { record, text, textList } from '../../shared/values.ts'
 import { shellCommandFor } from '../agents/agent-programs.ts'
 import type { App } from '../application/app.ts'
@@ -88,8 +88,8 @@ export function createTerminals(app: App, workspaces: Workspaces) {
       return { id, cwd, shell: program, persistent }
     },
     'terminal:agentCommand': async (_page, preset) => {
-      const agent = agentPreset(text(preset))
-      return agent ? shellCommandFor(agent.program) : null
+      const agent = text(preset)
+      return isAgentPreset(agent) ? shellCommandFor(agent) : null
     },
     'terminal:ack': (page, id) => sessions.delivery.acknowledge(text(id), page),
     'terminal:consumed': (page, id, seq) =>

@@ -1,4 +1,8 @@
-import { AGENT_NOT_FOUND, agentPreset } from '../../shared/terminals/agent-presets.ts'
+import {
+  AGENT_NOT_FOUND,
+  isAgentPreset,
+  TERMINAL_EXEC_PRESETS,
+} from '../../shared/terminals/agent-presets.ts'
 import { shellCommandFor } from '../agents/agent-programs.ts'
 import { defaultShell, defaultShellArgs } from '../application/processes.ts'
 import { scrubEnvSecrets } from '../application/scrub-env.ts'
@@ -29,13 +33,12 @@ export async function commandForPreset(preset: string): Promise<{
   agent: string
 }> {
   const program = defaultShell()
-  const agent = agentPreset(preset)?.program
-  if (!agent) return { program, args: defaultShellArgs(), agent: '' }
-  const command = await shellCommandFor(agent)
+  if (!isAgentPreset(preset)) return { program, args: defaultShellArgs(), agent: '' }
+  const command = await shellCommandFor(preset)
   if (!command) throw new Error(AGENT_NOT_FOUND)
   return {
     program,
-    agent,
+    agent: TERMINAL_EXEC_PRESETS[preset].program,
     args:
       process.platform === 'win32'
         ? [/cmd(\.exe)?$/i.test(program) ? '/c' : '-Command', command]

@@ -5,8 +5,10 @@ import styles from './EmptyCanvas.module.css'
 import { Orrery } from './Orrery.tsx'
 import { useGrid } from './use-grid.ts'
 
-const KEYS =
-  '⌘1 Claude · ⌘2 Codex · ⌘3 Kimi · ⌘4 Antigravity · ⌘5 Terminal · ⌘[ ⌘] Cycle · ⌘T From task · ⌘0 Fit · ⌘O Organize · ⌘W Close · ? Help'
+const KEYS = [
+  ...GRID_PRESETS.map(({ digit, label }) => `⌘${digit} ${label}`),
+  '⌘[ ⌘] Cycle · ⌘T From task · ⌘0 Fit · ⌘O Organize · ⌘W Close · ? Help',
+].join(' · ')
 
 /** The first thing a new operator sees: every way to begin can be pressed as well as typed. */
 export function EmptyCanvas() {
@@ -19,13 +21,8 @@ export function EmptyCanvas() {
         <h2>No live sessions.</h2>
         <p className={styles.starts}>
           Press{' '}
-          {GRID_PRESETS.map(({ id, label }, index) => (
-            <Start
-              key={id}
-              keys={`${index + 1}`}
-              label={label}
-              onClick={() => sessions.spawn(id)}
-            />
+          {GRID_PRESETS.map(({ id, label, digit }) => (
+            <Start key={id} keys={`${digit}`} label={label} onClick={() => sessions.spawn(id)} />
           ))}
           <Start keys="⌘D" label="Claude" onClick={() => sessions.spawn('claude')} />
           <Start keys="T" label="from task" isLast onClick={() => void work.pickTask()} />

@@ -1,11 +1,14 @@
+import { GRID_PRESETS } from '../workbench/grid-presets.ts'
 import { usePrintedKeys } from '../workbench/printed-keys.ts'
 import styles from './GridHelp.module.css'
 import { KeyText } from './KeyText.tsx'
 import { Overlay } from './Overlay.tsx'
 import { useGrid, useGridState } from './use-grid.ts'
 
-const SPAWN =
-  '`⌘1` Claude · `⌘2` Codex · `⌘3` Kimi · `⌘4` Antigravity · `⌘5` Terminal · `⌘T` launch from a task (prompt injected + running) · `⌘⇧T` brief a worker under the selected session (receipted in the task store) · `⌘D` new terminal'
+const SPAWN = [
+  ...GRID_PRESETS.map(({ digit, label }) => `\`⌘${digit}\` ${label}`),
+  '`⌘T` launch from a task (prompt injected + running) · `⌘⇧T` brief a worker under the selected session (receipted in the task store) · `⌘D` new terminal',
+].join(' · ')
 const CANVAS =
   'Pan: `Space`/`⌥`+drag or scroll · Zoom: `⌘`+scroll · `⌘0` fit · `⌘O` organize · drag headers to move, corner to resize · minimap jumps'
 const CARDS =

@@ -1,8 +1,12 @@
 import type { ReactNode } from 'react'
 import { APP_LOGO_URL } from '../styles/logo.ts'
 import { Button } from '../widgets/Button.tsx'
+import { GRID_PRESETS } from '../workbench/grid-presets.ts'
 import type { TourStopId } from './tour-rules.ts'
 import styles from './WelcomeTour.module.css'
+
+/** They stand in one row, which has no room for all. */
+const STARTS = GRID_PRESETS.filter(({ id }) => ['claude', 'codex', 'kimi', 'shell'].includes(id))
 
 interface TourStopProps {
   id: TourStopId
@@ -36,10 +40,7 @@ export function TourStop({ id, drawsDiagram, onConnectFolder }: TourStopProps): 
           <Keys
             row
             keys={[
-              ['1', 'Claude'],
-              ['2', 'Codex'],
-              ['3', 'Kimi'],
-              ['5', 'Terminal'],
+              ...STARTS.map(({ digit, label }): [string, string] => [`${digit}`, label]),
               ['⌘D', 'Claude, from anywhere'],
             ]}
           />

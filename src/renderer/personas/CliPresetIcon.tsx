@@ -1,15 +1,17 @@
+import type { TerminalExecPreset } from '../../shared/terminals/agent-presets.ts'
 import { AGENT_CLI_LOGO_PATHS } from './cli-logos.ts'
 
-const PATHS: Partial<Record<string, string>> = {
+export type CliPreset = TerminalExecPreset | 'shell' | 'task'
+
+const PATHS: Readonly<Record<CliPreset, string>> = {
   ...AGENT_CLI_LOGO_PATHS,
   antigravity: 'M12 4 3 20h4l5-9 5 9h4z',
+  shell: 'M4 6.6 5.8 4.8 13 12l-7.2 7.2L4 17.4 9.4 12zM13 16.8h7.5v2.4H13z',
   task: 'M7 4.5v15L19.5 12z',
 }
-const PROMPT = 'M4 6.6 5.8 4.8 13 12l-7.2 7.2L4 17.4 9.4 12zM13 16.8h7.5v2.4H13z'
 
 interface CliPresetIconProps {
-  /** What the terminal starts; anything unknown is a shell. */
-  preset: string
+  preset: CliPreset
   /** Read out; without one the icon only decorates. */
   label?: string
 }
@@ -25,7 +27,7 @@ export function CliPresetIcon({ preset, label }: CliPresetIconProps) {
       aria-label={label}
       aria-hidden={!label}
     >
-      <path d={PATHS[preset] ?? PROMPT} />
+      <path d={PATHS[preset]} />
     </svg>
   )
 }

@@ -1,13 +1,11 @@
+import { TERMINAL_EXEC_PRESETS } from '../../shared/terminals/agent-presets.ts'
 import { kelvoOS } from '../bridge.ts'
 import { CliPresetIcon } from '../personas/CliPresetIcon.tsx'
-import { GRID_PRESETS } from '../workbench/grid-presets.ts'
 import { useRequest } from '../workbench/use-request.ts'
 import styles from './CliUsageMeters.module.css'
 import { usageChips } from './cli-usage.ts'
 
 const POLL_MS = 90_000
-
-const nameOf = (preset: string) => GRID_PRESETS.find(({ id }) => id === preset)?.label
 
 /** How much of their plans the coding agents have used. */
 export function CliUsageMeters() {
@@ -17,7 +15,7 @@ export function CliUsageMeters() {
     <div role="group" aria-label="CLI plan usage" className={styles.meters}>
       {usageChips(report ?? null).map((chip) => (
         <span key={chip.preset} title={chip.title} className={styles.chip}>
-          <CliPresetIcon preset={chip.preset} label={nameOf(chip.preset)} />
+          <CliPresetIcon preset={chip.preset} label={TERMINAL_EXEC_PRESETS[chip.preset].label} />
           {chip.text}
         </span>
       ))}

@@ -1,7 +1,11 @@
 import type { CliUsage } from '../../shared/grid/types.ts'
+import {
+  TERMINAL_EXEC_PRESETS,
+  type TerminalExecPreset,
+} from '../../shared/terminals/agent-presets.ts'
 
 interface UsageChip {
-  preset: 'claude' | 'codex' | 'antigravity' | 'kimi'
+  preset: TerminalExecPreset
   text: string
   title: string
 }
@@ -21,12 +25,18 @@ function formatUsageWindow(minutes: number | null | undefined): string {
 }
 
 export function usageChips(report: Pick<CliUsage, 'claude' | 'codex'> | null): UsageChip[] {
-  return [
-    claudeChip(report?.claude),
-    codexChip(report?.codex),
-    { preset: 'antigravity', text: '—', title: 'Antigravity: no local usage surface yet' },
-    { preset: 'kimi', text: '—', title: 'Kimi: no local usage surface yet' },
-  ]
+  const chips: Record<TerminalExecPreset, UsageChip> = {
+    claude: claudeChip(report?.claude),
+    codex: codexChip(report?.codex),
+    antigravity: unmeteredChip('antigravity'),
+    kimi: unmeteredChip('kimi'),
+  }
+  return Object.values(chips)
+}
+
+function unmeteredChip(preset: TerminalExecPreset): UsageChip {
+  const { label } = TERMINAL_EXEC_PRESETS[preset]
+  return { preset, text: '—', title: `${label}: no local usage surface yet` }
 }
 
 function claudeChip(claude: CliUsage['claude'] | undefined): UsageChip {

@@ -10,7 +10,7 @@ import { sendWindowEvent } from '../workbench/window-events.ts'
 
 /** What the agent grid takes for itself while it is in front. */
 const GRID_ACTIONS: readonly Action[] = [
-  ...GRID_PRESETS.map((_preset, index) => `digit-${index + 1}` as PageAction),
+  ...GRID_PRESETS.map(({ digit }) => `digit-${digit}` as PageAction),
   'terminal',
   'pick-task',
   'brief-worker',

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import type { TerminalExecPreset } from '../../shared/terminals/agent-presets.ts'
 import { Button } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
 import { FindBar } from './FindBar.tsx'
@@ -25,7 +26,7 @@ export function LiveTerminal(props: LiveTerminalProps) {
   const [pane, setPane] = useState<LivePane | null>(null)
   const [ready, setReady] = useState(false)
   const [exitCode, setExitCode] = useState<number | null>(null)
-  const [missingAgent, setMissingAgent] = useState('')
+  const [missingAgent, setMissingAgent] = useState<TerminalExecPreset | null>(null)
   const [status, setStatus] = useState('')
   const [offersDrop, setOffersDrop] = useState(false)
   const [findRequests, setFindRequests] = useState(0)

@@ -1,20 +1,23 @@
-import { agentPreset } from '../../shared/terminals/agent-presets.ts'
+import {
+  TERMINAL_EXEC_PRESETS,
+  type TerminalExecPreset,
+} from '../../shared/terminals/agent-presets.ts'
 import { Button } from '../widgets/Button.tsx'
 import { CommandBlock } from '../widgets/CommandBlock.tsx'
 import styles from './TerminalPane.module.css'
 
 interface MissingAgentProps {
-  preset: string
+  preset: TerminalExecPreset
   onRetry?: () => void
 }
 
 /** In place of a session that would end at once. */
 export function MissingAgent({ preset, onRetry }: MissingAgentProps) {
-  const { label = preset, install } = agentPreset(preset) ?? {}
+  const { name, install } = TERMINAL_EXEC_PRESETS[preset]
   return (
     <div role="alert" className={styles.ended}>
       <div>
-        <strong>{label} isn't installed yet</strong>
+        <strong>{name} isn't installed yet</strong>
         <p>
           {install
             ? 'Install it in any terminal, then try again:'

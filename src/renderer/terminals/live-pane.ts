@@ -1,4 +1,4 @@
-import { AGENT_NOT_FOUND } from '../../shared/terminals/agent-presets.ts'
+import { AGENT_NOT_FOUND, type TerminalExecPreset } from '../../shared/terminals/agent-presets.ts'
 import { withoutControls } from '../../shared/terminals/typed-text.ts'
 import type { TerminalSessionContext } from '../../shared/terminals/types.ts'
 import { errorMessage } from '../../shared/values.ts'
@@ -35,7 +35,7 @@ export interface TerminalPaneProps {
   cwd?: string
   /** Typed into a session that the pane created. */
   initialCommand?: string
-  execPreset?: string
+  execPreset?: TerminalExecPreset
   /** Overrides the folder's policy. */
   persistent?: boolean
   /** The surface "agent" turns on the prompt composer. */
@@ -62,7 +62,7 @@ interface LivePaneParts {
   onReady(ready: boolean): void
   onExit(exitCode: number): void
   /** The agent that was to be started isn't installed. */
-  onMissing(preset: string): void
+  onMissing(preset: TerminalExecPreset): void
   onStatus(text: string): void
   onDropOffer(offered: boolean): void
   onFind(): void

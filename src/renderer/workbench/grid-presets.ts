@@ -1,10 +1,12 @@
-/** What the agent grid starts, in the order of the digit keys. The main process knows the programs. */
-export const GRID_PRESETS = [
-  { id: 'claude', label: 'Claude' },
-  { id: 'codex', label: 'Codex' },
-  { id: 'kimi', label: 'Kimi' },
-  { id: 'antigravity', label: 'Antigravity' },
-  { id: 'shell', label: 'Terminal' },
-] as const
+import { TERMINAL_EXEC_PRESETS } from '../../shared/terminals/agent-presets.ts'
 
-export type GridPreset = (typeof GRID_PRESETS)[number]['id']
+const PRESETS = { ...TERMINAL_EXEC_PRESETS, shell: { label: 'Terminal' } }
+
+export type GridPreset = keyof typeof PRESETS
+
+/** What the agent grid starts, each with its digit key. Those end at six. */
+export const GRID_PRESETS = Object.entries(PRESETS).map(([id, { label }], index) => ({
+  id: id as GridPreset,
+  label,
+  digit: index + 1,
+}))

@@ -1,3 +1,5 @@
+import { GRID_PRESETS } from './grid-presets.ts'
+
 export interface KeybindRow {
   keys: string
   label: string
@@ -5,7 +7,7 @@ export interface KeybindRow {
 
 export const TIPS_KEYBINDS: readonly KeybindRow[] = [
   { keys: '⌘1…⌘6', label: 'Open primary view' },
-  { keys: '⌘1…⌘5', label: 'On Constellation: new agent' },
+  { keys: `⌘1…⌘${GRID_PRESETS.length}`, label: 'On Constellation: new agent' },
   { keys: '⌘B', label: 'Toggle top bar' },
   { keys: '⌘K', label: 'Open view' },
   { keys: '⌘J', label: 'Toggle terminal panel' },

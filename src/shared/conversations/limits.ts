@@ -1,6 +1,8 @@
+import type { TerminalExecPreset } from '../terminals/agent-presets.ts'
+
 /** What a page may send, and what the main process holds it to. */
 
-export const CHAT_BACKENDS = ['claude', 'codex', 'kimi'] as const
+export const CHAT_BACKENDS = ['claude', 'codex', 'kimi'] as const satisfies TerminalExecPreset[]
 /** A coding-agent program that can answer, in the order in which they are tried. */
 export type ChatBackend = (typeof CHAT_BACKENDS)[number]
 

@@ -1,3 +1,5 @@
+import type { TerminalExecPreset } from '../terminals/agent-presets.ts'
+
 /** A subagent that a coding agent's session started, as the session's own transcript tells it. */
 export interface SubagentChild {
   id: string
@@ -67,9 +69,9 @@ export interface UsageWindow {
 }
 
 /** What the coding agents' programs keep on disk about their use; null where that is nothing. */
-export interface CliUsage {
+export interface CliUsage extends Record<Exclude<TerminalExecPreset, 'claude' | 'codex'>, null> {
   claude: { tokens5h: number; files: number } | null
   codex: { plan: string | null; windows: UsageWindow[]; asOf: number } | null
-  kimi: null
-  antigravity: null
 }
+
+export const NO_USAGE: CliUsage = { claude: null, codex: null, kimi: null, antigravity: null }

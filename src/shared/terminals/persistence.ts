@@ -26,7 +26,7 @@ export interface TmuxWorkSession {
   surface: string | null
   label: string | null
   taskId: string | null
-  /** "claude", "codex", "kimi", "antigravity", "shell" or whatever the lane said. */
+  /** One of the agent grid's, or whatever else the lane said. */
   preset: string | null
 }
 

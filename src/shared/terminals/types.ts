@@ -9,9 +9,6 @@ export interface TerminalSessionContext {
   gridLabel?: string
 }
 
-/** The programs a page may ask for by name; anything else opens a login shell. */
-export type TerminalExecPreset = 'claude' | 'codex' | 'kimi' | 'antigravity'
-
 export interface TerminalCreateOptions {
   /** Overrides the folder's policy. */
   persistent?: boolean

@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { isAgentPreset } from '../../../shared/terminals/agent-presets.ts'
 import { ScreenBoundary } from '../../workbench/lazy-screen.tsx'
 import type { GridOwnedCard } from '../grid-state.ts'
 import { mismatch, statusText } from '../rules/card-texts.ts'
@@ -88,7 +89,7 @@ export const OwnedCard = memo(function OwnedCard(props: OwnedCardProps) {
 function startOf({ presetId, title }: GridOwnedCard) {
   return {
     autoStart: true,
-    execPreset: presetId === 'shell' || presetId === 'task' ? undefined : presetId,
+    execPreset: isAgentPreset(presetId) ? presetId : undefined,
     sessionContext: { surface: 'grid', title, source: 'orrelin-os-agent-grid' },
   }
 }

@@ -1,12 +1,18 @@
-import { CliPresetIcon } from '../../personas/CliPresetIcon.tsx'
+import { isAgentPreset, TERMINAL_EXEC_PRESETS } from '../../../shared/terminals/agent-presets.ts'
+import { type CliPreset, CliPresetIcon } from '../../personas/CliPresetIcon.tsx'
+import { personaTextColor } from '../../personas/find-persona.ts'
 import { classNames } from '../../widgets/class-names.ts'
 import type { LiveCard } from '../grid-state.ts'
 import { findPersonaByIdOrAlias, gridSurfaceGlyph } from '../rules/card-texts.ts'
 import styles from './badges.module.css'
 
-export function PresetBadge({ preset }: { preset: string }) {
+export function PresetBadge({ preset }: { preset: CliPreset }) {
+  const agent = isAgentPreset(preset) && TERMINAL_EXEC_PRESETS[preset]
   return (
-    <span className={classNames(styles.badge, `preset-${preset}`)}>
+    <span
+      className={classNames(styles.badge, agent && styles.agent, `preset-${preset}`)}
+      style={agent ? { color: personaTextColor(agent.persona) } : undefined}
+    >
       <CliPresetIcon preset={preset} />
     </span>
   )
