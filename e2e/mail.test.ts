@@ -199,6 +199,38 @@ test('a letter from a program is answered to nobody, and pasted lines are a list
   await composer.getByRole('button', { name: 'Discard' }).click()
 })
 
+test('z takes back a message first, then what was done before it, and drafts wait to be gone on with', async () => {
+  const before = await rows().count()
+  await rows().first().click()
+  await page.keyboard.press('r')
+  const composer = page.getByRole('region', { name: 'Reply composer' })
+  const message = composer.getByLabel('Message')
+  await message.fill('Soon.')
+  await composer.getByLabel('To', { exact: true }).fill('ann@example.com')
+  await composer.getByRole('button', { name: 'Send', exact: true }).click()
+  await page.keyboard.press('e')
+  await expect.poll(() => rows().count()).toBe(before - 1)
+  await page.keyboard.press('z')
+  await composer.waitFor()
+  await page.keyboard.press('z')
+  await expect.poll(() => rows().count()).toBe(before)
+  await page.keyboard.press('r')
+  await page.keyboard.type(' Promised.')
+  expect(await message.inputValue()).toBe('Soon. Promised.')
+  await composer.getByRole('button', { name: 'Discard' }).click()
+
+  for (const words of ['ann@example.com', ', ben@example.com']) {
+    await page.keyboard.press('c')
+    await page.getByRole('region', { name: 'New message composer' }).waitFor()
+    await page.keyboard.type(words)
+    await page.keyboard.press('Escape')
+  }
+  await page.keyboard.press('c')
+  const to = page.getByLabel('To', { exact: true })
+  expect(await to.inputValue()).toBe('ann@example.com, ben@example.com')
+  await page.getByRole('button', { name: 'Discard' }).click()
+})
+
 async function hold({ keyboard }: Page, key: string): Promise<void> {
   for (let repeat = 0; repeat < 5; repeat += 1) await keyboard.down(key)
   await keyboard.up(key)

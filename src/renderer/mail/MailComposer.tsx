@@ -9,6 +9,8 @@ import { type MailDraftAssist, useDraftAssist } from './use-draft-assist.ts'
 
 interface MailComposerProps {
   draft: MailDraft
+  /** False where the operator goes on with something else. */
+  takesFocus: boolean
   oskin: MailDraftAssist
   onChange: (draft: MailDraft) => void
   onSend: () => void
@@ -18,7 +20,7 @@ interface MailComposerProps {
 
 /** Mounted anew for each draft. Sending takes a click: no key does it by accident. */
 export function MailComposer(props: MailComposerProps) {
-  const { draft, oskin, onChange, onClose } = props
+  const { draft, takesFocus, oskin, onChange, onClose } = props
   const isReply = draft.mode === 'reply'
   const field = useRef<HTMLTextAreaElement>(null)
   const assist = useDraftAssist(oskin, draft.body, (body) => {
@@ -29,12 +31,17 @@ export function MailComposer(props: MailComposerProps) {
       field.current?.scrollTo({ top: 0 })
     })
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only as it opens.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only as it is opened.
   useLayoutEffect(() => {
-    const recipient = field.current!.parentElement!.querySelector<HTMLElement>('label textarea')!
-    if (isReply || draft.to) field.current!.focus()
-    else recipient.focus()
-  }, [])
+    if (!takesFocus) return
+    const recipient =
+      field.current!.parentElement!.querySelector<HTMLTextAreaElement>('label textarea')!
+    const isBegun = draft.subject !== '' || draft.body !== ''
+    const first = isReply || (draft.to && isBegun) ? field.current! : recipient
+    first.focus()
+    // Whoever comes back to a draft goes on where it ends.
+    first.setSelectionRange(first.value.length, first.value.length)
+  }, [takesFocus])
   const isDrafting = oskin.busy || assist.phase.name === 'busy'
 
   return (

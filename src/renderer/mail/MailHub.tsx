@@ -46,7 +46,7 @@ export function MailHub({ active }: Pick<ScreenProps, 'active'>) {
 
 function MailScreen({ hub }: { hub: MailHubState }) {
   const { mailbox } = hub
-  const toasts = <MailToasts mailbox={mailbox} />
+  const toasts = <MailToasts mailbox={mailbox} onUndoSend={hub.undoSend} />
   const status = useStore(mailbox.state, (state) => state.status)
   const isChecked = useStore(mailbox.state, (state) => state.statusChecked)
   const isEmpty = useStore(

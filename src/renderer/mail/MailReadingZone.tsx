@@ -66,6 +66,7 @@ export function MailReadingZone({ hub, children }: MailReadingZoneProps) {
         <MailComposer
           key={draftKey(draft)}
           draft={draft}
+          takesFocus={!drafting.isAside}
           oskin={{
             available: answered !== null,
             unavailableReason:

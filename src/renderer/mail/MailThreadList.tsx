@@ -126,11 +126,12 @@ const MailThreadRow = memo(function MailThreadRow(props: MailThreadRowProps) {
   const { thread, isSelected, isChecked, selfEmail } = props
   const { id, labels, messageCount, unread } = thread
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the view takes the keys.
+    // The view takes the keys, and the list keeps the focus: a row would lose it with its thread.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
+    // biome-ignore lint/a11y/useFocusableInteractive: see above.
     <div
       id={rowId(id)}
       role="option"
-      tabIndex={-1}
       aria-selected={isSelected}
       aria-checked={isChecked}
       className={classNames(styles.row, unread && styles.unread)}

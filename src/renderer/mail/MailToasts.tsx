@@ -7,12 +7,17 @@ import type { MailPendingSend } from './mailbox-state.ts'
 
 const COUNTDOWN_TICK_MS = 200
 
-export function MailToasts({ mailbox }: { mailbox: Mailbox }) {
+interface MailToastsProps {
+  mailbox: Mailbox
+  onUndoSend: () => void
+}
+
+export function MailToasts({ mailbox, onUndoSend }: MailToastsProps) {
   const pendingSend = useStore(mailbox.state, (state) => state.pendingSend)
   return (
     <Toasts toaster={mailbox.toaster} className={styles.stack}>
       {pendingSend && (
-        <Toast action={{ label: 'Undo', run: mailbox.cancelPendingSend }}>
+        <Toast action={{ label: 'Undo', run: onUndoSend }}>
           <Countdown {...pendingSend} />
         </Toast>
       )}

@@ -19,7 +19,8 @@ import { createDraftsStore } from './drafts-store.ts'
 
 function draft(body: string, threadId = ''): MailDraft {
   const mode = threadId ? 'reply' : 'new'
-  return { mode, threadId, threadSubject: '', to: 'a@b.example', cc: '', subject: '', body }
+  const to = 'a@b.example'
+  return { mode, threadId, threadSubject: '', to, foundTo: '', cc: '', subject: '', body }
 }
 
 const settled = () => new Promise((resolve) => setTimeout(resolve))
@@ -59,6 +60,18 @@ it('fills in a recipient that was looked up, unless one was typed', () => {
   expect(shownBody(found)).toBe('New')
   expect(address(found, 'thread-1', 'late@b.example')).toBe(found)
   expect(address(found, 'thread-2', 'late@b.example')).toBe(found)
+})
+
+it.each([
+  ['a recipient that was looked up', {}, false],
+  ['another recipient', { to: 'colleague@b.example' }, true],
+  ['no recipient any more', { to: '' }, false],
+  ['a copy to somebody', { cc: 'colleague@b.example' }, true],
+])('keeps a closed answer without a word: %s', (_name, change, isKept) => {
+  const opened = open(NO_DRAFTS, { ...draft('', 'thread-1'), to: '' })
+  const found = address(opened, 'thread-1', 'client@b.example')
+  const closed = close(write(found, { ...shownDraft(found)!, ...change }))
+  expect(Object.keys(closed.written)).toEqual(isKept ? ['thread-1'] : [])
 })
 
 /** Windows on the same kept texts, each of which can end. */

@@ -21,14 +21,13 @@ interface HeldSendParts {
   state: Store<MailboxState>
   runMailAction: RunMailAction
   pushToast: PushToast
-  nextId: () => number
   /** The message is in the mailbox, and is to stand in its thread before the draft goes. */
   showSent: (threadId: string | null) => Promise<void>
 }
 
 /** Keeps a message back for a while in case the operator thinks better of it. It leaves once. */
 export function createHeldSend(parts: HeldSendParts) {
-  const { state, runMailAction, pushToast, nextId, showSent } = parts
+  const { state, runMailAction, pushToast, showSent } = parts
   let held: { letter: Letter; timer: ReturnType<typeof setTimeout> } | null = null
   const leaving = new Set<Letter>()
 
@@ -72,7 +71,7 @@ export function createHeldSend(parts: HeldSendParts) {
       held = { letter, timer: setTimeout(fire, MAIL_SEND_UNDO_MS) }
       const firesAt = Date.now() + MAIL_SEND_UNDO_MS
       const { asked, summary } = letter
-      state.set({ pendingSend: { id: nextId(), kind: asked[0], summary, firesAt } })
+      state.set({ pendingSend: { kind: asked[0], summary, firesAt } })
     },
     /** False when nothing is held. */
     cancel(): boolean {

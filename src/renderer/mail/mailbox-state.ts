@@ -13,7 +13,6 @@ export interface MailOpenThread
 export type PushToast = (text: string, tone?: ToastTone, detail?: string) => void
 
 export interface MailPendingSend {
-  id: number
   kind: 'send-reply' | 'send-new'
   summary: string
   /** When it leaves, in milliseconds since the epoch. */

@@ -10,7 +10,6 @@ import { leavesInbox, optimisticThreadPatch, reinsertThreadRows } from './thread
 export type RunMailAction = (...asked: MailRequest) => Promise<MailActionResult>
 
 interface UndoEntry {
-  id: number
   label: string
   /** The thread under the cursor, which left it for another one. */
   cursor?: string | null
@@ -54,12 +53,11 @@ interface TriageParts {
   pushToast: PushToast
   /** In place of what was done before. */
   sayDone: (what: string) => void
-  nextId: () => number
 }
 
 /** Changes the rows at once, then the mailbox; what fails there is put back. */
 export function createTriage(parts: TriageParts) {
-  const { state, changes, runMailAction, pushToast, sayDone, nextId } = parts
+  const { state, changes, runMailAction, pushToast, sayDone } = parts
   const journal: UndoEntry[] = []
   /** What is undone on screen, but not in the mailbox yet. */
   const owed = new Set<MailRequest[]>()
@@ -85,12 +83,12 @@ export function createTriage(parts: TriageParts) {
     {
       putBack,
       ...undo
-    }: Omit<UndoEntry, 'id' | 'ids' | 'settled'> & {
+    }: Omit<UndoEntry, 'ids' | 'settled'> & {
       putBack: (failed: readonly string[]) => void
     },
   ): Promise<void> {
     const requests = ids.map((threadId) => changes.follow(runMailAction(action, { threadId })))
-    const entry = { ...undo, id: nextId(), ids, settled: Promise.all(requests) }
+    const entry = { ...undo, ids, settled: Promise.all(requests) }
     journal.push(entry)
     if (journal.length > MOST_UNDOS) journal.shift()
 
@@ -187,8 +185,6 @@ export function createTriage(parts: TriageParts) {
     finishNow(): void {
       for (const steps of owed) for (const step of steps.splice(0)) void runMailAction(...step)
     },
-    /** Of the newest change that can be undone. */
-    lastId: () => journal.at(-1)?.id ?? 0,
     /** Answers where the cursor belongs again, if it was moved. */
     undoLast(): string | null {
       const entry = journal.pop()

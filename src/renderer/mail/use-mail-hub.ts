@@ -15,7 +15,15 @@ import { useVips } from './use-vips.ts'
 /** Whoever holds j down walks the list without opening every thread on the way. */
 const OPEN_DELAY_MS = 140
 const SEARCH_DELAY_MS = 220
-const EMPTY_DRAFT = { threadId: '', threadSubject: '', to: '', cc: '', subject: '', body: '' }
+const EMPTY_DRAFT = {
+  threadId: '',
+  threadSubject: '',
+  to: '',
+  foundTo: '',
+  cc: '',
+  subject: '',
+  body: '',
+}
 const NOTHING_SELECTED: ReadonlySet<string> = new Set()
 
 export type MailHubState = ReturnType<typeof useMailHub>
@@ -127,6 +135,8 @@ export function useMailHub(active: boolean) {
   function undo(): void {
     const before = mailbox.undoLast()
     if (before) setCursor(before)
+    // The next `z` is for what was done before, not a letter in the message that came back.
+    drafting.change((drafts) => ({ ...drafts, isAside: true }))
   }
 
   function selectThread(id: string): void {
@@ -227,6 +237,11 @@ export function useMailHub(active: boolean) {
       onPalette: () => setPaletteOpen(!isPaletteOpen),
       onSummarize: () => summarize(),
       onTriageSuggest: suggestTriage,
+    },
+    /** By its button: whoever presses that goes on writing. */
+    undoSend(): void {
+      mailbox.cancelPendingSend()
+      drafting.change((drafts) => ({ ...drafts, isAside: false }))
     },
     openPane: () => setPaneOpen(true),
     /** For the buttons beside the open thread, whatever is selected in the list. */
