@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { openView } from '../stand-ins/open-view.ts'
@@ -74,7 +74,8 @@ test('what is typed into the details is saved by Escape, and into a terminal is 
 test('a card moves between the lanes of the board, which stays after a restart', async () => {
   await page.getByRole('button', { name: 'Board', exact: true }).click()
   const lane = (name: string) => page.getByRole('region', { name: `${name} lane` })
-  await lane('Low prio').getByText('Order paper').dragTo(lane('Waiting'))
+  const heading = lane('Waiting').getByRole('heading')
+  await lane('Low prio').getByText('Order paper').dragTo(heading)
   await lane('Waiting').getByText('Order paper').waitFor()
   await expect.poll(stored).toContainEqual(['Order paper', 'blocked', 'low', 'A4, recycled'])
   await askToReload(page, 'Reload')
@@ -93,6 +94,31 @@ test('a held key decides about one suggestion, and Undo brings it back', async (
   expect(await suggestions.count()).toBe(before - 1)
   await page.getByRole('button', { name: 'Undo', exact: true }).click()
   await expect.poll(() => suggestions.count()).toBe(before)
+})
+
+test('above the board stands the day, whose tasks open in sight, and the board covers nothing', async () => {
+  await page.setViewportSize({ width: 1280, height: 500 })
+  await page.evaluate(() =>
+    window.kelvoOS.taskAdd(undefined, { title: 'Pay rent', due: '2026-01-01' }),
+  )
+  await page.getByRole('button', { name: 'Refresh', exact: true }).click()
+  const topOf = async (part: Locator) => (await part.boundingBox())!.y
+  const plan = page.getByRole('region', { name: 'Today', exact: true })
+  const board = page.getByRole('region', { name: 'Task board lanes' })
+  expect(await topOf(plan)).toBeLessThan(await topOf(board))
+  const { y, height } = (await board.boundingBox())!
+  const next = page.getByRole('button', { name: /Done today/ })
+  expect(await topOf(next)).toBeGreaterThanOrEqual(y + height)
+
+  await plan.getByRole('button', { name: 'Pay rent', exact: true }).click()
+  await expect.poll(focused).toBe('Task details: Pay rent')
+  const isInSight = (field: Element) => {
+    const { x, y } = field.getBoundingClientRect()
+    return document.elementFromPoint(x + 9, y + 9) === field
+  }
+  const title = page.getByRole('textbox', { name: 'Task title' })
+  await expect.poll(() => title.evaluate(isInSight)).toBe(true)
+  await page.keyboard.press('Escape')
 })
 
 test('a long list fills its place as soon as it shows', async () => {

@@ -79,6 +79,7 @@ export function TasksQueuePanel(props: TasksQueuePanelProps) {
     if (!task) return
     if (columns) {
       setDetailId(id)
+      panel.current?.scrollIntoView({ block: 'nearest', behavior: scrollBehavior() })
       return
     }
     if (filters.owner !== 'all' && filters.owner !== taskOwnerLabel(task)) filter({ owner: 'all' })
