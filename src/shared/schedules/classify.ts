@@ -9,7 +9,7 @@ const HOUR = 60
 const DAY = 24 * HOUR
 
 /** The minutes that cron can count: it begins anew each hour and each day, so none may be left over. */
-export const CRON_INTERVALS: readonly number[] = Array.from(
+const CRON_INTERVALS: readonly number[] = Array.from(
   { length: DAY },
   (_, index) => index + 1,
 ).filter((minutes) =>

@@ -15,6 +15,7 @@ import {
 } from '../state/use-drafts.ts'
 import { checkDraft, openDraftForm, saveDraft } from './draft-form.ts'
 import { newDraftId } from './new-draft-id.ts'
+import { openSchedule } from './schedule-form.ts'
 
 const os = vi.hoisted(() => ({
   listAutomations: vi.fn(),
@@ -141,6 +142,17 @@ test.each([
   expect(newDraftId(name, drafts)).toBe(id)
   const isTaken = drafts.some((draft) => draft.id === id)
   expect(checkDraft(form(name), CREATE, drafts).name !== undefined).toBe(isTaken)
+})
+
+test('an emptied interval is the usual one, and 0 minutes are none', async () => {
+  os.saveAutomation.mockImplementation(async (automation) => ({ ok: true, automation }))
+  const every = (minutes: string) => {
+    const { picker } = openSchedule('', 'interval')
+    return { ...form('New'), schedule: { picker: { ...picker, minutes }, written: null } }
+  }
+  expect(checkDraft(every('0'), CREATE, []).schedule).toBeDefined()
+  expect(checkDraft(every(''), CREATE, []).schedule).toBeUndefined()
+  expect(await saveDraft(every(''), CREATE, 'shop')).toMatchObject({ schedule: 'every 15 min' })
 })
 
 test('a new draft never takes the place of another, and keeps the words it came with', async () => {
