@@ -85,6 +85,12 @@ describe('the inbox', () => {
     expect(items.map((item) => 'approval' in item)).toEqual([true, false, false, false])
   })
 
+  it('knows a request by whatever word or number its writer has for it', () => {
+    const answers = [true, 'true', 1, 'Yes', false, 'false', 'no', '0', 0, null]
+    write(join(shop.path, SHOP_FEED), ...answers.map((requiresApproval) => ({ requiresApproval })))
+    expect(inbox.list([shop]).waiting).toBe(4)
+  })
+
   it('finds the approval of a runner that puts dots into its ids', () => {
     write(join(shop.path, SHOP_FEED), { approvalId: 'mail.v2' })
     write(join(shop.path, '.orrelin/approvals/mail.v2.json'), { status: 'pending' })

@@ -1,6 +1,6 @@
 import { hash } from 'node:crypto'
 import type { NotificationRow } from '../../shared/notifications/types.ts'
-import { textList } from '../../shared/values.ts'
+import { text, textList } from '../../shared/values.ts'
 
 /** A row may bring an id of its own. */
 export type FeedRow = NotificationRow & { id?: string }
@@ -33,8 +33,14 @@ export function readRow(value: Record<string, unknown>): FeedRow {
   }
   // Some writers have another name for it.
   if (row.time && !row.ts) row.ts = row.time
+  if ('requiresApproval' in row) row.requiresApproval = !isNo(row.requiresApproval)
   if ('files' in row) row.files = textList(row.files)
   return row
+}
+
+/** Scripts write it as a word or a number too. */
+function isNo(value: unknown): boolean {
+  return ['', 'false', 'no', '0'].includes(text(value).trim().toLowerCase())
 }
 
 /** A row without an id of its own always gets the same one, so that a decision can name it. */
