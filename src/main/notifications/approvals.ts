@@ -1,9 +1,8 @@
 import { join } from 'node:path'
 import type { ApprovalState } from '../../shared/notifications/types.ts'
 import { safeStat } from '../application/files.ts'
-import { isApprovalId, isOwnRecord } from '../runner/approval-id.ts'
-import { readRecordInside } from '../workspaces/layer-folder.ts'
-import { plainText } from './rows.ts'
+import { isApprovalId, readApproval } from '../runner/approvals.ts'
+import { isInPlace } from '../workspaces/layer-folder.ts'
 import { digestDeed } from './same-question.ts'
 
 /** The runner's words for a refusal. Pages know one, and would wait for ever on the others. */
@@ -31,7 +30,7 @@ export function createApprovalReader(): (
     const version = `${stats.mtimeMs} ${stats.size}`
     const before = known.get(file)
     if (before?.version === version) return before.approval
-    const approval = readApproval(root, folder, approvalId)
+    const approval = readOwnApproval(root, folder, approvalId)
     known.set(file, { version, approval })
     return approval
   }
@@ -42,20 +41,18 @@ function fileNameOf(approvalId: string): string {
 }
 
 /** Null when the record is missing, unreadable or that of another approval. */
-function readApproval(root: string, folder: string, approvalId: string): Approval | null {
+function readOwnApproval(root: string, folder: string, approvalId: string): Approval | null {
   const name = fileNameOf(approvalId)
-  const approval = name ? readRecordInside(root, join(folder, `${name}.json`)) : null
-  if (!approval || !isOwnRecord(approval, name)) return null
-  return { state: approvalState(approval), deed: digestDeed(approval) }
-}
-
-function approvalState(approval: Record<string, unknown>): ApprovalState {
-  const status = plainText(approval.status) || 'pending'
-  const decidedBy = plainText(approval.decidedBy)
-  const decidedAt = plainText(approval.decidedAt)
+  if (!name || !isInPlace(root, join(folder, `${name}.json`))) return null
+  const approval = readApproval(folder, name)
+  if (approval?.id !== name) return null
+  const { status, decidedBy, decidedAt, said } = approval
   return {
-    status: REFUSALS.includes(status.toLowerCase()) ? 'rejected' : status,
-    ...(decidedBy && { decidedBy }),
-    ...(decidedAt && { decidedAt }),
+    state: {
+      status: REFUSALS.includes(status.toLowerCase()) ? 'rejected' : status || 'pending',
+      ...(decidedBy && { decidedBy }),
+      ...(decidedAt && { decidedAt }),
+    },
+    deed: digestDeed(said),
   }
 }

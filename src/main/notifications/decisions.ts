@@ -1,5 +1,4 @@
 import { join } from 'node:path'
-import { isDecided } from '../../shared/notifications/approvals.ts'
 import {
   CORE_INBOX_ID,
   type NotificationAction,
@@ -7,6 +6,7 @@ import {
   type NotificationResolved,
   notificationActions,
 } from '../../shared/notifications/types.ts'
+import { isOpen } from '../../shared/runner/approvals.ts'
 import { boundedText, record, text } from '../../shared/values.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import type { AppendCommandLog } from '../application/command-log.ts'
@@ -59,7 +59,7 @@ export async function recordDecision(
   }
   const place = { workspaceId, id: notificationId, words: questionDigest }
   const asked = await places.findQuestion(place)
-  if (asked?.approval && isDecided(asked.approval)) {
+  if (asked?.approval && !isOpen(asked.approval, { unknownWaits: true })) {
     return { ok: false, error: 'this request is decided already', approval: asked.approval }
   }
   const file = resolutionsFile(workspaceId, places)

@@ -1,10 +1,8 @@
-import { join } from 'node:path'
+import { isOpen } from '../../shared/runner/approvals.ts'
 import type { RunnerDecided } from '../../shared/runner/types.ts'
-import { text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
 import { newRunId } from '../application/command-log.ts'
-import { readJsonRecord } from '../application/files.ts'
-import { isApprovalId, isOwnRecord, revisionOf } from './approval-id.ts'
+import { isApprovalId, readApproval, revisionOf } from './approvals.ts'
 import type { RunnerProgram } from './runner-program.ts'
 
 const TIMEOUT_MS = 120_000
@@ -29,15 +27,14 @@ export async function decideRunnerApproval(
   if (decision !== 'approve' && decision !== 'deny') {
     throw new Error(`invalid decision: ${decision || '(none)'}`)
   }
-  const approval = readJsonRecord(join(approvalsFolder, `${id}.json`))
-  if (approval && !isOwnRecord(approval, id)) throw new Error(`${id}.json names another approval`)
+  const approval = readApproval(approvalsFolder, id)
+  if (approval && approval.id !== id) throw new Error(`${id}.json names another approval`)
   if (revision && !approval) throw new Error('this approval’s record is gone; nothing was decided')
-  if (revision && approval && revisionOf(id, approval) !== revision) {
-    const isDecided = text(approval.status) !== 'pending'
+  if (revision && approval && revisionOf(approval) !== revision) {
     throw new Error(
-      isDecided
-        ? 'this approval was decided already; your answer wasn’t recorded'
-        : 'this approval has changed since you read it; look at it again',
+      isOpen(approval)
+        ? 'this approval has changed since you read it; look at it again'
+        : 'this approval was decided already; your answer wasn’t recorded',
     )
   }
   runner.find()

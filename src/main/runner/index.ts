@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { runnerChannels } from '../../shared/channels/runner.ts'
+import { isOpen } from '../../shared/runner/approvals.ts'
 import { EMPTY_RUN_COUNTS } from '../../shared/runner/types.ts'
 import { text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
@@ -58,7 +59,7 @@ export function runnerHandlers(
         async () => {
           requireCore(CORE_ROOT)
           const approvals = await read('readApprovals', RUNNER_APPROVALS_DIR)
-          const pending = approvals.filter(({ status }) => status === 'pending').length
+          const pending = approvals.filter((approval) => isOpen(approval)).length
           return { ok: true as const, approvals, pending, path: RUNNER_APPROVALS_DIR }
         },
         { approvals: [], pending: 0 },

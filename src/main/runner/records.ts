@@ -1,18 +1,10 @@
-import { join } from 'node:path'
 import { dequal } from 'dequal'
-import { compareText } from '../../shared/compare.ts'
-import type {
-  ApprovalRecord,
-  ExecutedAction,
-  ProposedAction,
-  RunnerRun,
-} from '../../shared/runner/types.ts'
-import { boundedCount, record, records, text, textOrList } from '../../shared/values.ts'
-import { readFolder, readJsonRecord } from '../application/files.ts'
+import type { ExecutedAction, RunnerRun } from '../../shared/runner/types.ts'
+import { boundedCount, records, text, textOrList } from '../../shared/values.ts'
 import { followLines } from '../application/follow-lines.ts'
 import { readRecordLine, readRecordsTail } from '../application/json-lines.ts'
 import { redact } from '../application/redact.ts'
-import { isOwnRecord, revisionOf } from './approval-id.ts'
+import { readApprovals } from './approvals.ts'
 import { isUnauthorized } from './counts.ts'
 
 const DEFAULT_RUNS = 100
@@ -81,45 +73,6 @@ function readExecuted(action: Record<string, unknown>): ExecutedAction {
     armed: action.armed === true,
     executed: action.executed === true,
     stub: action.stub === true,
-  }
-}
-
-/** The newest first; what is no record is left out. */
-function readApprovals(folder: string): ApprovalRecord[] {
-  return readFolder(folder)
-    .filter(({ name }) => name.endsWith('.json'))
-    .flatMap(({ name }) => {
-      const id = name.slice(0, -'.json'.length)
-      const approval = readJsonRecord(join(folder, name))
-      return approval && isOwnRecord(approval, id) ? [readApproval(approval, id)] : []
-    })
-    .sort((a, b) => compareText(b.createdAt, a.createdAt))
-}
-
-function readApproval(approval: Record<string, unknown>, id: string): ApprovalRecord {
-  return {
-    id,
-    status: text(approval.status),
-    automation: text(approval.automation),
-    agent: text(approval.agent),
-    gates: textOrList(approval.gates),
-    createdAt: text(approval.createdAt),
-    summary: redact(text(approval.summary)),
-    actions: records(approval.actions).map(readProposed),
-    decidedBy: text(approval.decidedBy),
-    decidedAt: text(approval.decidedAt),
-    revision: revisionOf(id, approval),
-  }
-}
-
-/** Nothing that the operator is asked to approve may be left out or look harmless. */
-function readProposed({ type, gate, detail }: Record<string, unknown>): ProposedAction {
-  const { gated, gateClass } =
-    typeof gate === 'string' ? { gated: gate, gateClass: gate } : record(gate)
-  return {
-    type: text(type),
-    gate: { gated: !!gated, gateClass: text(gateClass) },
-    detail: redact(detail && typeof detail === 'object' ? JSON.stringify(detail) : text(detail)),
   }
 }
 

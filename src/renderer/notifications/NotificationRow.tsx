@@ -1,6 +1,6 @@
 import type { MouseEvent } from 'react'
-import { isDecided } from '../../shared/notifications/approvals.ts'
 import type { NotificationItem } from '../../shared/notifications/types.ts'
+import { isOpen } from '../../shared/runner/approvals.ts'
 import { Button } from '../widgets/Button.tsx'
 import { Chip } from '../widgets/Chip.tsx'
 import { classNames } from '../widgets/class-names.ts'
@@ -46,7 +46,7 @@ export function NotificationRow({ entry, decisions, isUnread, onDecide }: Notifi
         </span>
         <span>{item.workspaceName}</span>
       </small>
-      {requiresApproval && !(approval && isDecided(approval)) && (
+      {requiresApproval && (!approval || isOpen(approval, { unknownWaits: true })) && (
         <div className={styles.decision}>
           {decision ? (
             <span>{decision}</span>

@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { isOpen } from '../../shared/runner/approvals.ts'
 import type { ApprovalRecord, RunnerDecision } from '../../shared/runner/types.ts'
 import { Button } from '../widgets/Button.tsx'
 import { Chip } from '../widgets/Chip.tsx'
@@ -60,7 +61,7 @@ export function ApprovalCard({ approval, state, ...steps }: ApprovalCardProps) {
 function Decision({ approval, state, isConfirming, onConfirm, onDecide }: ApprovalCardProps) {
   const { decided, isBusy = false } = state
   if (decided) return decided === 'approve' ? 'Approved by you' : 'Denied by you'
-  if (approval.status !== 'pending') return describeVerdict(approval)
+  if (!isOpen(approval)) return describeVerdict(approval)
   if (isConfirming) {
     return (
       <>
