@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { compareText } from '../../shared/compare.ts'
 import type { ApprovalRecord, ProposedAction } from '../../shared/runner/types.ts'
 import { parseRecord, record, records, text, textOrList } from '../../shared/values.ts'
-import { readFolder, readText } from '../application/files.ts'
+import { readFolder, readText, safeStat } from '../application/files.ts'
 import { redact } from '../application/redact.ts'
 
 /** It names a file and becomes an argument, where a leading dash would make it an option. */
@@ -11,7 +11,8 @@ export function isApprovalId(id: string): boolean {
   return /^[A-Za-z0-9._][A-Za-z0-9._-]{0,199}$/.test(id)
 }
 
-interface StoredApproval extends Pick<ApprovalRecord, 'status' | 'decidedBy' | 'decidedAt'> {
+interface StoredApproval
+  extends Pick<ApprovalRecord, 'status' | 'decidedBy' | 'decidedAt' | 'writtenMs'> {
   /**
    * By which the record calls itself. Where that isn't its file's name, nobody may decide on what it
    * says: the decision would let another approval through.
@@ -23,13 +24,16 @@ interface StoredApproval extends Pick<ApprovalRecord, 'status' | 'decidedBy' | '
 
 /** Null when there is no readable record. */
 export function readApproval(folder: string, id: string): StoredApproval | null {
-  const said = parseRecord(readText(join(folder, `${id}.json`)) ?? '')
+  const file = join(folder, `${id}.json`)
+  const writtenMs = safeStat(file)?.mtimeMs ?? 0
+  const said = parseRecord(readText(file) ?? '')
   return (
     said && {
       id: text(said.id) || id,
       status: text(said.status),
       decidedBy: text(said.decidedBy),
       decidedAt: text(said.decidedAt),
+      writtenMs,
       said,
     }
   )

@@ -87,6 +87,8 @@ export interface ApprovalRecord {
   decidedAt: string
   /** Another one for whatever else the record says, shown or not. */
   revision: string
+  /** When its file was written. The same may be asked again, under the same id. */
+  writtenMs: number
 }
 
 export interface RunnerConnector {
