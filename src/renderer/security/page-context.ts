@@ -6,6 +6,7 @@ import type { Say } from '../workbench/toaster.ts'
 import type { AuditRowCount, LogWindow } from './model/audit-count.ts'
 import type { SecurityPanelId } from './model/panels.ts'
 import type { ProvenanceCounts } from './model/provenance.ts'
+import type { OwnChange } from './record-posture.ts'
 
 /** A text of the Core, opened in place. */
 export interface CoreSource {
@@ -33,7 +34,7 @@ export interface SecurityPageParts {
   reportFailure: (text: string) => void
   focusPanel: (panel: SecurityPanelId) => void
   openSource: (source: CoreSource) => void
-  refreshPosture: () => Promise<unknown>
+  refreshPosture: (change?: OwnChange) => Promise<unknown>
   countPills: () => ProvenanceCounts
   onLegendOpened: () => void
   onRiskExpanded: (riskId: string) => void

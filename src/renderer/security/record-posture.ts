@@ -3,6 +3,7 @@ import {
   buildPostureFingerprint,
   diffPostureFingerprints,
   type PostureChange,
+  type PostureFingerprint,
 } from './model/fingerprint.ts'
 import { journalOf, recordPosture } from './model/journal.ts'
 import { dropLapsedAcks, riskRows } from './model/risks.ts'
@@ -23,4 +24,15 @@ export function recordLoadedPosture(posture: SecurityPosture, coreRoot: string):
   )
   const after = newest()
   return before && after && after !== before ? diffPostureFingerprints(before, after) : []
+}
+
+/** What the operator did on the page itself. The next load then finds nothing new in it. */
+export type OwnChange = Pick<PostureFingerprint, 'lastReviewed'>
+
+export function recordOwnChange(change: OwnChange, coreRoot: string): void {
+  const at = new Date().toISOString()
+  storedJournal.change((journal) => {
+    const newest = journalOf(journal, coreRoot).entries.at(-1)
+    return newest ? recordPosture(journal, { ...newest, ...change, at }) : journal
+  })
 }

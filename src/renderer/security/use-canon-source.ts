@@ -53,7 +53,7 @@ export function useCanonSource(path: string, noun: string) {
       setContent(mark.content)
       setCommitOffered(true)
       showToast('Canon marked reviewed — file.saved logged')
-      await refreshPosture()
+      await refreshPosture({ lastReviewed: today })
     }
     setWork(null)
   }

@@ -4,7 +4,7 @@ import type { SecurityPosture } from '../../shared/security/types.ts'
 import { kelvoOS } from '../bridge.ts'
 import { useRequest } from '../workbench/use-request.ts'
 import type { SecurityPanelId } from './model/panels.ts'
-import { recordLoadedPosture } from './record-posture.ts'
+import { type OwnChange, recordLoadedPosture, recordOwnChange } from './record-posture.ts'
 import type { Messages } from './use-messages.ts'
 
 interface PostureListeners extends Pick<Messages, 'announce' | 'showToast'> {
@@ -48,7 +48,10 @@ export function useSecurityPosture(
     isLoading: load.isAsking,
     isFirstLoad: load.isLoading,
     logTotal: total.value?.total ?? null,
-    refresh: load.refresh,
+    refresh(change?: OwnChange): Promise<unknown> {
+      if (change) recordOwnChange(change, coreRoot)
+      return load.refresh()
+    },
     async refreshNow(): Promise<void> {
       isAskedFor.current = true
       const answer = await load.refresh()
