@@ -6,6 +6,7 @@ test.each([
   ['open https://example.com/a?b=1. Then ~/notes', ['https://example.com/a?b=1', '~/notes']],
   ['"file:///tmp/a b" ../up ./here', ['file:///tmp/a', '../up', './here']],
   ['src/ package.json 3.14 and/or', ['and/or']],
+  ['src/a.ts,src/b-c.ts src/a.ts,12,34', ['src/a.ts', 'src/b-c.ts', 'src/a.ts']],
   ['in Übersicht/Größen.md:3, U\u0308ben/a.md', ['Übersicht/Größen.md:3', 'U\u0308ben/a.md']],
   ['已更新src/app.ts文件', ['src/app.ts']],
   [`${'x'.repeat(20_000)}`, []],

@@ -8,7 +8,7 @@ interface TerminalLink {
 }
 
 // A path starts where a word starts: `package.json` is a name, not the path `.json`.
-const IN_NAME = `${SPACED_LETTERS}\\d_.@+-`
+const IN_NAME = `${SPACED_LETTERS}\\d_.@+\\-`
 const PATH_START = `(?<![${IN_NAME}])`
 const NO_QUOTES = '[^\\s<>"\'`]+'
 const TERMINAL_LINK_PATTERN = new RegExp(
