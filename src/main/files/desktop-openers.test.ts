@@ -69,6 +69,10 @@ test('a terminal link finds files of the approved roots only', async () => {
     line: 3,
   })
   expect(await resolve('other.md', join(core, 'docs/sub'))).toMatchObject({ name: 'other.md' })
+  // Programs print these for files of the folder that they run in.
+  expect(await resolve('./docs/guide.md', join(core, 'docs/sub'))).toMatchObject({ kind: 'none' })
+  expect(await resolve('../guide.md', join(core, 'docs/sub'))).toMatchObject({ name: 'guide.md' })
+  expect(await resolve('docs/guide.md', join(core, 'docs/sub'))).toMatchObject({ kind: 'file' })
   expect(await resolve(core)).toMatchObject({ kind: 'directory' })
   expect(await resolve(homedir())).toMatchObject({ ok: false, kind: 'none' })
   expect(await resolve('""')).toEqual({ ok: false, kind: 'none', error: 'Empty link' })

@@ -11,6 +11,8 @@ import type { createEntries } from './file-entries.ts'
 // biome-ignore lint/suspicious/noControlCharactersInRegex: colour sequences begin with one.
 const COLOUR_SEQUENCE = /\u001b\[[\d;]*m/g
 const WEB_ADDRESS = /^https?:\/\//i
+/** `./notes.md` and `../notes.md`, but not `.notes`. */
+const FROM_HERE = /^\.\.?(?:[\\/]|$)/
 /** Sign-in addresses are the longest that are clicked. */
 const MAX_LINK = 20_000
 
@@ -50,7 +52,9 @@ export function createTerminalLinks({
     if (/^file:\/\//i.test(path)) return fileUrlPath(path)
     if (path.startsWith('~/')) return [join(homeFolder, path.slice(2))]
     if (isAbsolute(path)) return [resolve(path)]
-    const folders = [isEndless(cwd) ? '' : cwd, CORE_ROOT, WORKSPACE_ROOT].filter(Boolean)
+    const here = isEndless(cwd) ? '' : cwd
+    if (here && FROM_HERE.test(path)) return [resolve(here, path)]
+    const folders = [here, CORE_ROOT, WORKSPACE_ROOT].filter(Boolean)
     const mapped = workspaces.resolveMappedPath(path)
     return [
       ...new Set([...(mapped ? [mapped] : []), ...folders.map((folder) => resolve(folder, path))]),
