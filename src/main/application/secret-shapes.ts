@@ -1,9 +1,9 @@
 /**
  * Shapes of the secrets that are told by their beginning, by their form or by the name beside them.
- * Names alone tell nothing: a text may speak of them, and a commit is refused for each find.
+ * Names alone tell nothing: a text may speak of them.
  *
- * One table serves the environment of children, logs, saved transcripts and scrollback, and commits,
- * so that none of them misses a shape the others know.
+ * One table serves the environment of children, logs, saved transcripts and scrollback, so that none
+ * of them misses a shape the others know. Commits are refused for a part of it.
  *
  * Whatever a program prints is run through these on the main thread: each must stay linear on
  * hostile text.
@@ -15,7 +15,7 @@ interface SecretShape {
   mask: string
   /** Made to be published: masked in text that is kept, but children may have it. */
   publishable?: true
-  /** Too much like ordinary text to refuse a commit, or a child its setting: only masked. */
+  /** Too much like ordinary text to refuse a child its setting: only masked. */
   vague?: true
 }
 
@@ -33,7 +33,7 @@ const MYSQL = String.raw`((?:mysql(?:dump|admin)?|mariadb(?:-dump|-admin)?) (?:(
 /** The users "username", "Aladdin" and others that every manual shows. */
 const NO_EXAMPLE = '(?!dXNlcm5hbWU6|dXNlcjpw|QWxhZGRpbjp|czZCaGRSa3F0Mz)'
 
-export const SECRET_SHAPES: readonly SecretShape[] = [
+const KEYS_AND_TOKENS: readonly SecretShape[] = [
   {
     kind: 'OpenAI-style key',
     // Not the end of a word, as in "risk-assessment-template". But one may follow "\\n" in JSON, and
@@ -114,6 +114,10 @@ export const SECRET_SHAPES: readonly SecretShape[] = [
     pattern: /eyJ(?:(?!eyJ)[\w-]){8,}\.[\w-]{8,}\.[\w-]{8,}/,
     mask: '[REDACTED-JWT]',
   },
+]
+
+/** Documents are full of made-up ones, which nobody could commit if these were refused. */
+const PASSWORDS_AND_SIGN_INS: readonly SecretShape[] = [
   {
     kind: 'authorization header',
     pattern: new RegExp(
@@ -169,6 +173,8 @@ export const SECRET_SHAPES: readonly SecretShape[] = [
   },
 ]
 
+export const SECRET_SHAPES = [...KEYS_AND_TOKENS, ...PASSWORDS_AND_SIGN_INS]
+
 export function maskSecretShapes(text: string): string {
   return MASKS.reduce((masked, { pattern, mask }) => masked.replace(pattern, mask), text)
 }
@@ -178,7 +184,7 @@ const MASKS = SECRET_SHAPES.map(({ pattern, mask }) => ({
   mask,
 }))
 
-/** The kind of the first secret found, or null. A text that merely names a token holds none. */
+/** The kind of the first key or token found, or null. A text that merely names one holds none. */
 export function findSecret(text: string): string | null {
-  return SECRET_SHAPES.find(({ pattern, vague }) => !vague && pattern.test(text))?.kind ?? null
+  return KEYS_AND_TOKENS.find(({ pattern }) => pattern.test(text))?.kind ?? null
 }

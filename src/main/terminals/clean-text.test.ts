@@ -7,7 +7,7 @@ import { scrubLines, scrubSecrets } from './clean-text.ts'
 // Put together here so that no scanner takes this file for a leak.
 const body = 'Ab1'.repeat(8)
 const pem = (part: string) => `-----${part} RSA PRIVATE KEY-----`
-const secrets: [string, string, string][] = [
+const keysAndTokens: [string, string, string][] = [
   ['an API key', `sk${'-'}${body}`, '[REDACTED-KEY]'],
   ['a coloured key', `\x1b[1;33msk${'-'}${body}`, '\x1b[1;33m[REDACTED-KEY]'],
   ['a payment key', `sk_${'live'}_${body}`, '[REDACTED-KEY]'],
@@ -52,6 +52,8 @@ const secrets: [string, string, string][] = [
   ['an Azure key', `AccountKey=${'Ab'.repeat(43)}==;X=1`, 'AccountKey=[REDACTED];X=1'],
   ['a Twilio key', `S${'K'}${'0af1'.repeat(8)}`, '[REDACTED-KEY]'],
   ['a Telegram token', `${'1234567890'}:AA${'Ab1'.repeat(11)}`, '[REDACTED-TOKEN]'],
+]
+const signIns: [string, string, string][] = [
   ['a basic sign-in', `Authorization: Basic ${body}=`, 'Authorization: Basic [REDACTED]'],
   [
     'a bearer in JSON',
@@ -73,11 +75,18 @@ const secrets: [string, string, string][] = [
   ['a URL with a password', 'postgres://me:hush@db/x', 'postgres://me:[REDACTED]@db/x'],
 ]
 
-test.each(secrets)('masks %s, and keeps it from children and commits', (_name, secret, masked) => {
-  expect(scrubSecrets(`a ${secret}`)).toBe(`a ${masked}`)
-  expect(scrubEnvSecrets({ HARMLESS: `a ${secret}` })).toEqual({})
-  expect(findSecret(`a ${secret}`)).not.toBeNull()
-  expect(findSecret(`a ${masked}`)).toBeNull()
+test.each([...keysAndTokens, ...signIns])(
+  'masks %s, and keeps it from children',
+  (_, secret, masked) => {
+    expect(scrubSecrets(`a ${secret}`)).toBe(`a ${masked}`)
+    expect(scrubEnvSecrets({ HARMLESS: `a ${secret}`, MASKED: masked })).toEqual({ MASKED: masked })
+  },
+)
+
+test('keys and tokens stop a commit; examples of addresses and sign-ins do not', () => {
+  const stopping = (secrets: typeof signIns) => secrets.filter(([, secret]) => findSecret(secret))
+  expect(stopping(keysAndTokens)).toEqual(keysAndTokens)
+  expect(stopping(signIns)).toEqual([])
 })
 
 test.each([
@@ -102,6 +111,7 @@ test.each([
   'TASK0af10af10af10af10af10af10af10af1, at 1234567890:AAPL',
 ])('%s holds no secret', (text) => {
   expect(findSecret(text)).toBeNull()
+  expect(scrubEnvSecrets({ HARMLESS: text })).toEqual({ HARMLESS: text })
 })
 
 test('masks what stands behind a secret label when it is long enough', () => {
