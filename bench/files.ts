@@ -87,7 +87,7 @@ async function measureListing(folder: string): Promise<Figure[]> {
 
 function listingOf(folder: string) {
   const startup = { CORE_ROOT: folder, WORKSPACE_ROOT: tmpdir(), TESSELLAR_ROOT: '' }
-  const entries = createEntries(startup, createGitDecorations())
+  const entries = createEntries(startup, createGitDecorations(), () => [])
   return createListing({
     startup,
     workspaces: {

@@ -1,5 +1,5 @@
 import type { Dirent } from 'node:fs'
-import { basename, join, relative, sep } from 'node:path'
+import { basename, join, relative } from 'node:path'
 import type { FileEntry } from '../../shared/files/types.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { safeStat } from '../application/files.ts'
@@ -8,7 +8,7 @@ import type { StartUp } from '../application/startup.ts'
 import { isInside } from '../workspaces/path-boundary.ts'
 import { createBreather } from './breather.ts'
 import type { GitDecorations } from './git-decorations.ts'
-import { createCoreNaming } from './workspace-paths.ts'
+import { createCoreNaming, withSlashes } from './workspace-paths.ts'
 
 export const SKIPPED_NAMES = new Set([
   '.git',
@@ -29,6 +29,7 @@ export type EntryReader = ReturnType<ReturnType<typeof createEntries>['reader']>
 export function createEntries(
   { CORE_ROOT, WORKSPACE_ROOT }: Pick<StartUp, 'CORE_ROOT' | 'WORKSPACE_ROOT'>,
   git: Pick<GitDecorations, 'reader'>,
+  connectedFolders: () => readonly string[],
 ) {
   const knownPath = createCoreNaming(CORE_ROOT)
   const workspaceRel = (path: string) =>
@@ -57,15 +58,12 @@ export function createEntries(
     }
   }
 
-  /** One reader a request: all of its entries show the same state of their repositories. */
-  function reader() {
-    const decoration = git.reader()
-
-    /** Answers at once when the entry's repository has been read. */
-    function isHidden(path: string, isFolder: boolean): boolean | Promise<boolean> {
-      const answer = decoration(path, isFolder)
-      return answer instanceof Promise ? answer.then(({ hidden }) => hidden) : answer.hidden
-    }
+  /**
+   * One reader a request: all of its entries show the same state of their repositories. `patience` is
+   * how many milliseconds the request waits for that.
+   */
+  function reader(patience?: number) {
+    const { decoration, isHidden } = git.reader(connectedFolders(), patience)
 
     /** What a file surface shows of a folder, in the order of the file system. */
     async function* visibleChildren(folder: string): AsyncGenerator<Dirent> {
@@ -107,8 +105,4 @@ export const byText = new Intl.Collator().compare
 
 function foldersFirst(a: Dirent, b: Dirent): number {
   return Number(b.isDirectory()) - Number(a.isDirectory()) || byText(a.name, b.name)
-}
-
-export function withSlashes(path: string): string {
-  return sep === '/' ? path : path.replaceAll(sep, '/')
 }

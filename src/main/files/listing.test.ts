@@ -1,6 +1,6 @@
 import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { dirname, join } from 'node:path'
+import { expect, test, vi } from 'vitest'
 import type { FileEntry } from '../../shared/files/types.ts'
 import { writeFiles } from '../application/test-folder.ts'
 import { git, initRepository } from '../git/test-repository.ts'
@@ -54,8 +54,68 @@ test('names may end in a blank, and hold their accents in either form', async ()
   writeFiles(core, { 'größe/cache': '' })
   const listed = await handlers['kelvo:browseWorkspace'](PAGE, join(core, 'folder '), 1)
   expect(listed.map(({ name }) => name)).toEqual(['folder ', 'line\nbreak'])
-  const decorate = createGitDecorations().reader()
-  expect(await decorate(join(core, 'größe'.normalize('NFD')), true)).toMatchObject({ hidden: true })
+  const { isHidden } = createGitDecorations().reader([], 60_000)
+  expect(await isHidden(join(core, 'größe'.normalize('NFD')), true)).toBe(true)
+})
+
+test.each([
+  // As for a home folder that is kept in git.
+  ['whatever was not added', '*\n', ['a.md', 'added.md', 'logs']],
+  ['the folders of all clients', 'clients/\nlogs/\n', ['a.md', 'added.md']],
+  ['what programs write', 'logs/\n', ['a.md', 'added.md']],
+])('a repository that ignores %s shows the folder connected in it', async (_, rules, shown) => {
+  const { outside, workspaces, handlers } = createTestDesk()
+  const folder = join(outside, 'clients/[a] b')
+  writeFiles(outside, { '.gitignore': rules })
+  initRepository(outside)
+  writeFiles(folder, { 'a.md': '', 'added.md': '', 'logs/a.log': '' })
+  git(outside, 'add', '--force', join(folder, 'added.md'))
+  const { id } = workspaces.addWorkspace({ root: folder })
+  const [, ...listed] = await handlers['kelvo:browseWorkspace'](PAGE, folder, 1)
+  const node = await handlers['kelvo:getWorkspaceRootNode'](PAGE, id)
+  const found = await handlers['kelvo:searchWorkspace'](PAGE, 'a.', `workspace:${id}`)
+  const names = (entries: FileEntry[]) => entries.map(({ name }) => name).sort()
+  expect(names(listed)).toEqual(shown)
+  expect(names([...node!.folders, ...node!.files])).toEqual(shown)
+  expect(names(found)).toEqual(shown.includes('logs') ? ['a.log', 'a.md'] : ['a.md'])
+  expect(listed.find(({ name }) => name === 'added.md')?.gitStatus).toBe('added')
+})
+
+test('a Core that is no repository shows its files in an ignoring home', async () => {
+  const { core, handlers } = createTestDesk({ 'a.md': '', 'clients/acme/b.md': '' })
+  const home = dirname(core)
+  writeFiles(home, { '.gitignore': '*' })
+  initRepository(home)
+  expect(summary(await handlers['kelvo:browseWorkspace'](PAGE, core, 1))).toEqual([
+    ['', 0],
+    ['clients', 1],
+    ['a.md', 1],
+  ])
+})
+
+test('rows wait for no slow repository, and their marks follow', async () => {
+  const { core, handlers, pushed } = createTestDesk(
+    { 'slow/a.md': '', 'slow/.gitignore': 'logs/', 'quick/a.md': '' },
+    { gitPatience: 0 },
+  )
+  initRepository(join(core, 'slow'))
+  writeFiles(core, { 'slow/a.md': 'changed', 'slow/logs/x': '' })
+  const list = async () =>
+    summary(await handlers['kelvo:browseWorkspace'](PAGE, join(core, 'slow'), 1))
+  expect(await list()).toEqual([
+    ['slow', 0],
+    ['slow/logs', 1],
+    ['slow/.gitignore', 1],
+    ['slow/a.md', 1],
+  ])
+  await vi.waitFor(() =>
+    expect(pushed).toEqual([{ channel: 'kelvo:gitMarksRead', payload: join(core, 'slow') }]),
+  )
+  expect(await list()).toEqual([
+    ['slow', 0, 'modified'],
+    ['slow/.gitignore', 1],
+    ['slow/a.md', 1, 'modified'],
+  ])
 })
 
 test('the depth is bounded, and a file lists its folder', async () => {
@@ -141,7 +201,7 @@ test('a search finds what lies at any depth and in any crowd, and says where it 
     1: { length: 400 },
   })
   const searchNames = createNameSearch(
-    createEntries({ CORE_ROOT: core, WORKSPACE_ROOT: core }, createGitDecorations()),
+    createEntries({ CORE_ROOT: core, WORKSPACE_ROOT: core }, createGitDecorations(), () => []),
   )
   const limits = { hits: 160, milliseconds: -1 }
   expect(await searchNames([{ path: core, way: '' }], deep, limits)).toEqual({

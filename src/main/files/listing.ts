@@ -30,6 +30,8 @@ const MAX_TOP_ENTRIES = 2000
 const MAX_DEPTH = 4
 /** Enough for a million files. */
 const SEARCH_MS = 10_000
+/** Git gives up before. */
+const GIT_MS = 5000
 const NOTHING_SO_FAR = `Nothing found in ${SEARCH_MS / 1000} seconds, which was too short to look everywhere. Search in a smaller folder.`
 
 /** The folders of the Core that may be browsed as a whole. */
@@ -126,7 +128,8 @@ export function createListing({
     /** The newest files of one of the Core's own folders. */
     async browseRoot(rootKey: string): Promise<RootFileEntry[]> {
       if (!FILE_ROOTS.includes(rootKey)) throw new Error('Unknown file root')
-      const reader = entries.reader()
+      // The newest files of all would be what programs write and git ignores.
+      const reader = entries.reader(GIT_MS)
       const files: RootFileEntry[] = []
       await walk(join(startup.CORE_ROOT, rootKey), 2, async (path) => {
         if (await reader.isIgnored(path)) return

@@ -8,9 +8,9 @@ import type { StartUp } from '../application/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { isInside } from '../workspaces/path-boundary.ts'
 import { createBreather } from './breather.ts'
-import { type createEntries, withSlashes } from './file-entries.ts'
+import type { createEntries } from './file-entries.ts'
 import { walk } from './walk-files.ts'
-import { createCoreNaming } from './workspace-paths.ts'
+import { createCoreNaming, withSlashes } from './workspace-paths.ts'
 
 const MAX_ROWS = 240
 const MAX_PREVIEW = 260

@@ -24,7 +24,7 @@ export type SearchNames = (
 /** Meant for a thread of its own: it holds that up until the search has ended. */
 export function createNameSearch(entries: ReturnType<typeof createEntries>): SearchNames {
   return async (starts, query, limits) => {
-    const reader = entries.reader()
+    const reader = entries.reader(limits.milliseconds / 2)
     const wanted = searchForm(query)
     const hits = new Set<string>()
     const end = performance.now() + limits.milliseconds

@@ -2,9 +2,15 @@ import { workerData } from 'node:worker_threads'
 import { answerWorkerTasks } from '../application/worker-tasks.ts'
 import { createEntries } from './file-entries.ts'
 import { createGitDecorations } from './git-decorations.ts'
-import { createNameSearch } from './search-names.ts'
+import { createNameSearch, type SearchNames } from './search-names.ts'
 
-const tasks = { search: createNameSearch(createEntries(workerData, createGitDecorations())) }
+const git = createGitDecorations()
+
+const tasks = {
+  search(connected: readonly string[], ...search: Parameters<SearchNames>) {
+    return createNameSearch(createEntries(workerData, git, () => connected))(...search)
+  },
+}
 
 export type SearchTasks = typeof tasks
 

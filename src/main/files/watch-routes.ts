@@ -1,7 +1,8 @@
 import { dirname, parse, resolve, sep } from 'node:path'
 import type { WorkspaceFilesChanged } from '../../shared/files/types.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
-import { shouldSkipEntry, withSlashes } from './file-entries.ts'
+import { shouldSkipEntry } from './file-entries.ts'
+import { withSlashes } from './workspace-paths.ts'
 
 export interface FolderChange {
   type: 'rename' | 'change'

@@ -1,8 +1,14 @@
 import { existsSync } from 'node:fs'
-import { join, relative } from 'node:path'
+import { join, relative, sep } from 'node:path'
 import { workspaceFileAliases } from '../application/core-places.ts'
 import type { StartUp } from '../application/startup.ts'
+import type { Workspaces } from '../workspaces/index.ts'
 import { isEndless, isInside, realPathOrSame } from '../workspaces/path-boundary.ts'
+
+/** Of the Core and all connected folders, also as they are reached without links. */
+export function connectedPaths({ allowedRoots }: Pick<Workspaces, 'allowedRoots'>): string[] {
+  return allowedRoots().flatMap(({ path }) => [path, realPathOrSame(path)])
+}
 
 export type ResolveWorkspaceFile = (rel: string) => string | null
 
@@ -30,4 +36,8 @@ export function createCoreNaming(coreRoot: string): (path: string) => string {
   const realRoot = realPathOrSame(coreRoot)
   if (realRoot === coreRoot) return (path) => path
   return (path) => (isInside(path, realRoot) ? join(coreRoot, relative(realRoot, path)) : path)
+}
+
+export function withSlashes(path: string): string {
+  return sep === '/' ? path : path.replaceAll(sep, '/')
 }

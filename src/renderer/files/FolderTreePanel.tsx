@@ -207,16 +207,22 @@ function RootActions({ root, ...props }: FolderTreePanelProps) {
 /** Rises with every change on disk that the tree of a folder may show. */
 function useReloadsOf(root: string): number {
   const [reloads, setReloads] = useState(0)
-  useEffect(
-    () =>
+  useEffect(() => {
+    const reload = (changed: string) => {
+      if (isPathWithinRoot(changed, root) || isPathWithinRoot(root, changed)) {
+        setReloads((count) => count + 1)
+      }
+    }
+    const ends = [
       kelvoOS.onWorkspaceFilesChanged((change) => {
         const changed = change.folder ?? change.path
-        if (!change.root || !changed) return
-        if (isPathWithinRoot(changed, root) || isPathWithinRoot(root, changed)) {
-          setReloads((count) => count + 1)
-        }
+        if (change.root && changed) reload(changed)
       }),
-    [root],
-  )
+      kelvoOS.onGitMarksRead(reload),
+    ]
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [root])
   return reloads
 }

@@ -181,6 +181,7 @@ export function createWorkbench(parts: ShellParts) {
         bridge.onRunningWorkAsked(() => bridge.tellRunningWork(terminals.running())),
         bridge.onWorkspacesChanged(workspaces.setRegistry),
         bridge.onWorkspaceFilesChanged(workspaces.filesChanged),
+        bridge.onGitMarksRead((folder) => workspaces.filesChanged({ path: folder, folder })),
         bridge.onItemMoved((move) => {
           if (areas.docks.top) views.followMove(move)
           else missedMoves.push(move)

@@ -158,7 +158,7 @@ export function createWorkspaceActions(parts: WorkspaceParts) {
       })
       state.set({ layerBusy: false })
     },
-    filesChanged(change: WorkspaceFilesChanged): void {
+    filesChanged(change: FileChange): void {
       if (!concernsActiveWorkspace(change, state.get())) return
       state.set({ refreshSignal: state.get().refreshSignal + 1 })
       const folder = activeFolder(state.get())
@@ -177,9 +177,11 @@ function layerPath(folder: string): string {
   return `${folder.replace(/[/\\]+$/, '')}/.orrelin`
 }
 
+type FileChange = Pick<WorkspaceFilesChanged, 'workspaceId' | 'path' | 'folder'>
+
 /** A drop's notice names no workspace: it counts by where it happened. */
 export function concernsActiveWorkspace(
-  change: Pick<WorkspaceFilesChanged, 'workspaceId' | 'path' | 'folder'>,
+  change: FileChange,
   state: Pick<WorkbenchState, 'workspaces' | 'snapshot'>,
 ): boolean {
   if (change.workspaceId) return change.workspaceId === activeWorkspaceId(state)

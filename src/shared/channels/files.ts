@@ -53,4 +53,6 @@ export const fileChannels = {
   'kelvo:workspaceFilesSubscribe': oneWay<() => void>(0),
   'kelvo:workspaceFilesUnsubscribe': oneWay<() => void>(0),
   'kelvo:workspaceFilesChanged': push<WorkspaceFilesChanged>(),
+  /** Of that folder, entries were listed before git had answered. */
+  'kelvo:gitMarksRead': push<string>(),
 }

@@ -1,0 +1,134 @@
+import { relative } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
+import { createQueue } from '../application/queue.ts'
+import { readGit } from '../git/index.ts'
+import { parseGitStatus, splitRecords } from '../git/output.ts'
+import { collectGitStatuses, type GitStatuses } from './git-status.ts'
+import { withSlashes } from './workspace-paths.ts'
+
+const FRESH_MS = 2500
+const LIMITS = { timeout: 4000, maxBuffer: 8 * 1024 * 1024 }
+/** Many slow repositories must leave room for the other programs that the app runs. */
+const LOOKS_AT_ONCE = 8
+/** Nobody waits twice for a repository that took longer. */
+const SLOW_MS = 2000
+
+interface Answer {
+  /** What git printed. */
+  text: string
+  statuses: GitStatuses
+  /** Milliseconds. */
+  took: number
+}
+
+interface Look {
+  coming: Promise<Answer>
+  answer?: Answer
+  /** Of the look before. */
+  former?: Answer
+  /** Somebody was given the former answer. */
+  isLate: boolean
+  endedAt: number
+  isOutdated: boolean
+}
+
+/**
+ * Keeps what git says of a folder for a while. After a change it is asked again sooner, but never so
+ * often that it takes more than a fifth of the time.
+ */
+export function createGitLooks(
+  repositoryRoot: (folder: string) => string | null,
+  onLateAnswer?: (folder: string) => void,
+) {
+  const looks = new Map<string, Look>()
+  const queue = createQueue(LOOKS_AT_ONCE)
+
+  function isFresh({ answer, endedAt, isOutdated }: Look): boolean {
+    if (!answer) return true
+    const age = performance.now() - endedAt
+    return age < (isOutdated ? Math.min(FRESH_MS, answer.took * 4) : FRESH_MS)
+  }
+
+  function begin(folder: string): Look {
+    const look: Look = {
+      coming: queue(() => askGit(folder, repositoryRoot(folder) ?? folder)),
+      former: looks.get(folder)?.answer,
+      isLate: false,
+      endedAt: 0,
+      isOutdated: false,
+    }
+    looks.set(folder, look)
+    void look.coming.then((answer) => {
+      Object.assign(look, { answer, endedAt: performance.now() })
+      if (look.isLate && answer.text !== (look.former?.text ?? '')) onLateAnswer?.(folder)
+    })
+    return look
+  }
+
+  return {
+    /** Git's answer, or the one before when there is none in time. */
+    async within(folder: string, milliseconds: number): Promise<GitStatuses> {
+      const last = looks.get(folder)
+      const look = last && isFresh(last) ? last : begin(folder)
+      const isSlow = look.former && look.former.took > SLOW_MS
+      const limit = setTimeout(isSlow ? 0 : Math.max(0, milliseconds), null, { ref: false })
+      const answer = look.answer ?? (await Promise.race([look.coming, limit]))
+      if (answer) return answer.statuses
+      look.isLate = true
+      return look.former?.statuses ?? collectGitStatuses(folder, [])
+    },
+
+    noteChange(folder: string): void {
+      const root = repositoryRoot(folder)
+      for (const [place, look] of looks) {
+        if (repositoryRoot(place) === root) look.isOutdated = true
+      }
+    },
+  }
+}
+
+/** A failed run hides and decorates nothing. */
+async function askGit(folder: string, root: string): Promise<Answer> {
+  const startedAt = performance.now()
+  const status = ['status', '--porcelain=v1', '-z', '--untracked-files=normal'] as const
+  const isTop = folder === root
+  const [{ ok, stdout }, ignored] = await Promise.all([
+    readGit(folder, [...status, ...(isTop ? ['--ignored'] : ['--', '.'])], LIMITS),
+    isTop ? [] : listIgnored(folder, withSlashes(relative(root, folder))),
+  ])
+  const changed = ok ? stdout : ''
+  const records = [...parseGitStatus(changed), ...ignored.map((path) => ({ code: '!!', path }))]
+  return {
+    text: [changed, ...ignored].join('\0'),
+    statuses: collectGitStatuses(root, records),
+    took: performance.now() - startedAt,
+  }
+}
+
+/** What a repository ignores in a folder, whether it ignores that folder or not. */
+async function listIgnored(folder: string, way: string): Promise<string[]> {
+  const names = way.replace(/[\\*?[\]]/g, '\\$&').split('/')
+  const rules = [
+    '--ignored',
+    '--exclude-standard',
+    ...names.map((_, index) => `--exclude=!/${names.slice(0, index + 1).join('/')}/`),
+  ]
+  const [ignored, added, addedAnyway] = await Promise.all([
+    listFiles(folder, ['--others', '--directory', ...rules]),
+    listFiles(folder, ['--cached']),
+    listFiles(folder, ['--cached', ...rules]),
+  ])
+  // Some repositories ignore every name, and hold what was added in spite of that.
+  const ignoresAll =
+    added.length > 0 ? addedAnyway.length === added.length : ignored.includes(`${way}/`)
+  return ignoresAll ? [] : ignored
+}
+
+async function listFiles(folder: string, options: string[]): Promise<string[]> {
+  const { ok, stdout } = await readGit(
+    folder,
+    ['ls-files', '--full-name', '-z', ...options],
+    LIMITS,
+  )
+  return ok ? splitRecords(stdout) : []
+}
