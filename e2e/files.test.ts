@@ -120,6 +120,7 @@ test('edits given up for what another writer saved come back by undo', async () 
 })
 
 test.each([
+  ['lines that take its parser hours', '____1.'.repeat(100_000), '____1.'],
   ['quotes nested deeper than its parser goes', `${'> '.repeat(20_000)}quoted`, '> > > '],
   ['comments that never end', `words\n\n${'<!--'.repeat(200_000)}`, '<!--<!--'],
   [
@@ -127,11 +128,16 @@ test.each([
     `${'[a][r]\n'.repeat(60_000)}\n[r]: ${'x/'.repeat(2000)}`,
     '[a][r]',
   ],
-])('a document of %s is shown all the same', async (_name, text, shown) => {
+])('a document of %s is shown all the same, and the next as ever', async (_name, text, shown) => {
   await closeFile()
   writeFileSync(file, text)
   await openFile()
-  await page.getByRole('article', { name: 'Preview' }).getByText(shown).waitFor()
+  const preview = page.getByRole('article', { name: 'Preview' })
+  await preview.getByText(shown).first().waitFor()
+  await closeFile()
+  writeFileSync(file, '# Next')
+  await openFile()
+  await preview.getByRole('heading', { name: 'Next' }).waitFor()
   await closeFile()
 })
 

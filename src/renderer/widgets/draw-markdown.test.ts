@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { type DrawnBlock, drawMarkdown } from './draw-markdown.ts'
+import { parseMarkdown } from './parse-markdown.ts'
 
 const REPLY = `# Plan
 Some text with [a link](https://a.example/x), [another][site]
@@ -27,22 +28,28 @@ const a = '<b>'
 
 <b>bold</b> & done`
 
+function draw(element: Element, text: string, drawn: readonly DrawnBlock[] = []) {
+  const shown = drawn.map((block) => block.text)
+  return drawMarkdown(element, parseMarkdown({ text, shown })!, drawn)
+}
+
 test('a text that grows shows what it would have shown at once', () => {
   for (const reply of [REPLY, `${REPLY}\n\n[site]: https://b.example`]) {
     const growing = document.createElement('div')
     let drawn: readonly DrawnBlock[] = []
     for (let length = 1; length <= reply.length; length += 3) {
-      drawn = drawMarkdown(growing, reply.slice(0, length), drawn)
+      drawn = draw(growing, reply.slice(0, length), drawn)
       const whole = document.createElement('div')
-      drawMarkdown(whole, reply.slice(0, length), [])
+      draw(whole, reply.slice(0, length))
       expect(growing.innerHTML.trim(), reply.slice(0, length)).toBe(whole.innerHTML.trim())
     }
   }
 })
 
-test('what exhausts the parser is shown as it was written', () => {
-  const element = document.createElement('div')
-  const quotes = '>'.repeat(50_000)
-  drawMarkdown(element, quotes, [])
-  expect(element.textContent).toBe(quotes)
+test.each([
+  ['quotes nested deep', '>'.repeat(50_000)],
+  ['a crowd of words', '*a* '.repeat(50_000)],
+  ['one long address of many links', `${'[a][b] '.repeat(5000)}\n\n[b]: /${'c'.repeat(10_000)}`],
+])('%s would exhaust the parser or the page', (_, text) => {
+  expect(parseMarkdown({ text, shown: [] })).toBeNull()
 })

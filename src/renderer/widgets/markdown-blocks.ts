@@ -15,18 +15,9 @@ export function markdownBlocks(text: string, before: readonly string[] = []): st
     blocks.push(block)
     start += block.length
   }
-  for (const { type, raw } of blockTokens(text.slice(start))) {
+  for (const { type, raw } of new Lexer({ gfm: true }).blockTokens(text.slice(start))) {
     if (type === 'space' && blocks.length > 0) blocks.push(blocks.pop() + raw)
     else blocks.push(raw)
   }
   return blocks.some((block) => LINK_DEFINITION.test(block)) ? [text] : blocks
-}
-
-/** Quotes nested thousands deep exhaust the parser: they can't be parted. */
-function blockTokens(text: string): { type: string; raw: string }[] {
-  try {
-    return new Lexer({ gfm: true }).blockTokens(text)
-  } catch {
-    return [{ type: 'text', raw: text }]
-  }
 }

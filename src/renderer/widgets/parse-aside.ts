@@ -1,0 +1,34 @@
+import type { MarkdownText, ParsedText } from './parsed-text.ts'
+
+/** A long document takes a tenth of it. */
+const LONGEST_MS = 3000
+
+let worker: Worker | null = null
+let previous: Promise<unknown> = Promise.resolve()
+
+/**
+ * Some texts take the parser minutes, and nobody can list them all. So it runs in a thread that can be
+ * ended. Null: there was no answer in time, or the text is too much to be drawn.
+ */
+export function parseAside(text: MarkdownText): Promise<ParsedText | null> {
+  const parsed = previous.then(() => askWorker(text))
+  previous = parsed
+  return parsed
+}
+
+function askWorker(text: MarkdownText): Promise<ParsedText | null> {
+  worker ??= new Worker(new URL('./markdown-worker.ts', import.meta.url), { type: 'module' })
+  const asked = worker
+  return new Promise((resolve) => {
+    const limit = setTimeout(() => {
+      asked.terminate()
+      worker = null
+      resolve(null)
+    }, LONGEST_MS)
+    asked.onmessage = ({ data }: MessageEvent<ParsedText>) => {
+      clearTimeout(limit)
+      resolve(data)
+    }
+    asked.postMessage(text)
+  })
+}

@@ -1,0 +1,32 @@
+import { markdownBlocks } from './markdown-blocks.ts'
+import { markdownHtml } from './markdown-html.ts'
+import type { MarkdownText, ParsedText } from './parsed-text.ts'
+
+/** More would hold up the page for seconds. A text of 900 KB seldom has as many. */
+const MOST_ELEMENTS = 20_000
+
+/**
+ * Null where that is too much for the parser, as quotes nested thousands deep are, or what it makes of
+ * the text too much for the page.
+ */
+export function parseMarkdown({ text, shown }: MarkdownText): ParsedText | null {
+  try {
+    const texts = shown ? markdownBlocks(text.replace(/\r\n?/g, '\n'), shown) : [text]
+    const changed = texts.findIndex((block, at) => block !== shown?.[at])
+    const kept = changed < 0 ? texts.length : changed
+    const blocks = texts.slice(kept).map((block) => ({ text: block, html: markdownHtml(block) }))
+    return isTooMuch(blocks.map(({ html }) => html).join(''), text) ? null : { kept, blocks }
+  } catch {
+    return null
+  }
+}
+
+/** Beyond what lists and tables of short words need. */
+const MOST_GROWTH = 20
+const SHORT_HTML = 100_000
+
+/** One long address that thousands of links name becomes thousands of long ones. */
+function isTooMuch(html: string, text: string): boolean {
+  if (html.length > SHORT_HTML + MOST_GROWTH * text.length) return true
+  return html.split(/<[a-z]/, MOST_ELEMENTS + 2).length > MOST_ELEMENTS + 1
+}

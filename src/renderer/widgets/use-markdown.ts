@@ -1,0 +1,74 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import { parseAside } from './parse-aside.ts'
+import type { ParsedText } from './parsed-text.ts'
+
+/** After that a reader would take an empty place for an empty text. */
+const MOMENT_MS = 300
+
+interface MarkdownPlace {
+  show: (parsed: ParsedText) => void
+  /** Where only what changed is drawn anew: the blocks that are shown. */
+  shownBlocks?: () => readonly string[]
+}
+
+/**
+ * Shows a text as soon as it is parsed; until then stays what was shown before. Of several texts that
+ * come meanwhile only the last is parsed. True while the text is to be shown as it was written.
+ */
+export function useMarkdown(text: string, place: MarkdownPlace): boolean {
+  const [isPlain, setPlain] = useState(false)
+  const latest = useRef({ text, place })
+  latest.current = { text, place }
+  const follow = useRef<() => void>(null)
+
+  useLayoutEffect(() => {
+    const follower = createFollower(() => latest.current, setPlain)
+    follow.current = follower.follow
+    return follower.end
+  }, [])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each text is followed.
+  useLayoutEffect(() => follow.current!(), [text])
+  return isPlain
+}
+
+function createFollower(
+  latest: () => { text: string; place: MarkdownPlace },
+  showPlain: (isPlain: boolean) => void,
+) {
+  let isBusy = false
+  let isEnded = false
+  let shown: string | null = null
+  let refused: string | null = null
+
+  async function showLatest(): Promise<void> {
+    const { text, place } = latest()
+    const moment = setTimeout(() => shown === null && !isEnded && showPlain(true), MOMENT_MS)
+    // More of a text that took too long takes no less.
+    const isHopeless = refused !== null && text.startsWith(refused)
+    const parsed = isHopeless ? null : await parseAside({ text, shown: place.shownBlocks?.() })
+    clearTimeout(moment)
+    if (isEnded) return
+    const begun = performance.now()
+    if (parsed) latest().place.show(parsed)
+    else refused = text
+    showPlain(!parsed)
+    shown = text
+    // A table that grows row by row leaves the page as much time as it takes.
+    await new Promise((resolve) => setTimeout(resolve, performance.now() - begun))
+  }
+
+  async function follow(): Promise<void> {
+    if (isBusy) return
+    isBusy = true
+    while (!isEnded && latest().text !== shown) await showLatest()
+    isBusy = false
+  }
+
+  return {
+    follow: () => void follow(),
+    end: () => {
+      isEnded = true
+    },
+  }
+}
