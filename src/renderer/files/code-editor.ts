@@ -46,6 +46,7 @@ import { CODE_EDITOR_THEME } from './code-editor-theme.ts'
 import { LIST_ITEM, ownIndentation } from './indentation.ts'
 import { LINES_IN_OWN_DIRECTION } from './line-direction.ts'
 import { type LineEnding, lineEndingOf } from './line-endings.ts'
+import { loadMarkdown } from './markdown-language.ts'
 
 /** Completions read the whole text at each key: in a long one they come only when asked for. */
 const LONG_TEXT = 100_000
@@ -202,7 +203,8 @@ export function createCodeEditor(
       const isLong = [...view.state.doc.iterLines()].some(({ length }) => length > LONG_LINE)
       const highlighting = isLong ? [] : syntaxHighlighting(CODE_HIGHLIGHTING)
       view.dispatch({ effects: colours.reconfigure(highlighting) })
-      const support = wanted ? await wanted.load().catch(() => []) : []
+      const load = () => (wanted?.name === 'Markdown' ? loadMarkdown() : wanted?.load())
+      const support = (await load()?.catch(() => [])) ?? []
       if (wantedLanguage === wanted) view.dispatch({ effects: language.reconfigure(support) })
     },
     /**
