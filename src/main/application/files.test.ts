@@ -14,7 +14,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { readText, stageOf, writeFileAtomically } from './files.ts'
 import { folderEntries, keepFirst } from './folder-entries.ts'
 import { appendJsonLine, safeReadJsonlTail } from './json-lines.ts'
-import { readRegularFile } from './regular-files.ts'
+import { readRegularFile, readRegularFileSync } from './regular-files.ts'
 import { temporaryFolder } from './test-folder.ts'
 
 const SOMEBODY = 65_534
@@ -78,6 +78,16 @@ test.skipIf(process.platform === 'win32')('a named pipe is not waited for', asyn
   expect(() => appendJsonLine(pipe, {})).toThrow('no regular file')
   await expect(readRegularFile(pipe)).rejects.toThrow('no regular file')
 })
+
+test.runIf(process.platform === 'linux')(
+  'a file that claims no size is read, but not for ever',
+  async () => {
+    expect(readText('/proc/self/status')).toContain('Name:')
+    const endless = '/proc/self/pagemap'
+    expect(() => readRegularFileSync(endless, 100_000)).toThrow('too large')
+    await expect(readRegularFile(endless, 100_000)).rejects.toThrow('too large')
+  },
+)
 
 test('the first of many are kept in order, and the others counted', () => {
   const numbers = Array.from({ length: 1000 }, (_, index) => (index * 7919) % 1000)

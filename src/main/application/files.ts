@@ -46,9 +46,9 @@ export function firstExisting(...candidates: [string, ...string[]]): string {
 }
 
 /** Null for a missing or unreadable file. */
-export function readText(file: string): string | null {
+export function readText(file: string, limit?: number): string | null {
   try {
-    return readRegularFileSync(file).toString('utf8')
+    return readRegularFileSync(file, limit).toString('utf8')
   } catch {
     return null
   }
@@ -110,7 +110,7 @@ export function replaceWhole(target: string, content: string | Uint8Array, mode?
 }
 
 /**
- * For a file that is the app's alone. An archive, or a copy made of links, may bring it with a second
+ * For a file that the app writes by itself. An archive, or a copy made of links, may bring it with a second
  * name: under that one it keeps what it holds.
  */
 export function partFromOtherNames(file: string): void {
