@@ -1,5 +1,5 @@
 import { lstatSync, type Stats } from 'node:fs'
-import { writeFileAtomically } from '../application/files.ts'
+import { partFromOtherNames, writeFileAtomically } from '../application/files.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
 
 const BEGIN = '<!-- orrelin:begin -->'
@@ -22,6 +22,7 @@ export function upsertAdapterBlock(file: string): boolean {
     if (current === null) return false
     const next = withAdapterBlock(current)
     if (next === current) return false
+    partFromOtherNames(file)
     writeFileAtomically(file, next)
     return true
   } catch {

@@ -1,4 +1,5 @@
 import {
+  linkSync,
   lstatSync,
   mkdirSync,
   readFileSync,
@@ -119,6 +120,15 @@ describe('the block in agent documents', () => {
     ],
   ])('goes into %s', (_case, document, expected) => {
     expect(withAdapterBlock(document)).toBe(expected)
+  })
+
+  it('goes into no file outside the workspace that a document is another name of', () => {
+    const outside = join(temporaryFolder({ 'notes.md': 'Mine' }), 'notes.md')
+    rmSync(join(root, 'CLAUDE.md'))
+    linkSync(outside, join(root, 'CLAUDE.md'))
+    expect(syncRuntimeAdapters(root)).toMatchObject({ docChanges: ['CLAUDE.md'] })
+    expect(readFileSync(outside, 'utf8')).toBe('Mine')
+    expect(readFileSync(join(root, 'CLAUDE.md'), 'utf8')).toBe(`Mine\n\n${block}\n`)
   })
 
   it('stays out of a document that is a link or no readable text', () => {
