@@ -1,8 +1,9 @@
 import { chmodSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { findSecret } from '../application/secret-shapes.ts'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
+import { readGit } from '../git/index.ts'
 import { createTestRepository, git } from '../git/test-repository.ts'
 import { commitCorePaths } from './core-write.ts'
 import { createTestDesk, PAGE } from './test-desk.ts'
@@ -94,6 +95,17 @@ test('files that must not be committed are named', async () => {
   expect(await commitCorePaths({ coreRoot, paths: ['id.bin'] })).toMatchObject({ committed: true })
   expect(await commitCorePaths({ coreRoot: temporaryFolder(), paths: ['a.md'] })).toMatchObject({
     error: 'Core is not a git repository',
+  })
+})
+
+test('a repository that git refuses for its owner is not called none', async () => {
+  const coreRoot = createTestRepository({ 'a.md': 'a' })
+  writeFiles(coreRoot, { 'a.md': 'b' })
+  vi.stubEnv('GIT_TEST_ASSUME_DIFFERENT_OWNER', '1')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect((await readGit(coreRoot, ['status', '--porcelain'])).stdout).toBe(' M a.md\n')
+  expect(await commitCorePaths({ coreRoot, paths: ['a.md'] })).toMatchObject({
+    error: expect.stringContaining(`safe.directory "${coreRoot}"`),
   })
 })
 

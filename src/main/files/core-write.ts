@@ -8,6 +8,7 @@ import { findSecret } from '../application/secret-shapes.ts'
 import { changeGit, type GitResult } from '../git/index.ts'
 import { findCommitLock, isGitRunning } from '../git/locks.ts'
 import { splitRecords } from '../git/output.ts'
+import { findRepository } from '../git/repository.ts'
 import { isInsideReal } from '../workspaces/path-boundary.ts'
 import { findSecretInFile } from './secret-scan.ts'
 
@@ -45,7 +46,7 @@ export async function commitCorePaths({
 
   if (!existsSync(coreRoot)) return refusal('Core root not found')
   const top = await git(['rev-parse', '--show-toplevel'])
-  if (!top.ok) return refusal('Core is not a git repository')
+  if (!top.ok) return refusal(explainNoRepository(top, coreRoot))
   const given = paths.filter((path) => path !== '')
   for (const path of given) {
     const refused = await refuseFile(path, coreRoot)
@@ -161,6 +162,14 @@ async function listChanged(git: RunGit, files: string[]): Promise<GitResult> {
     ? ['diff', '--name-only', '--no-relative', '--no-renames', '-z', 'HEAD']
     : ['ls-files', '--full-name', '-z']
   return git([...command, '--', ...files])
+}
+
+/** Git names the setting in every language when it refuses a repository for its owner. */
+function explainNoRepository({ stderr }: GitResult, coreRoot: string): string {
+  const repository = stderr.includes('safe.directory') && findRepository(coreRoot)
+  return repository
+    ? `The repository belongs to another user of this computer, so git refuses to commit there. To allow it, run: git config --global --add safe.directory "${repository.top}"`
+    : 'Core is not a git repository'
 }
 
 function defaultMessage(files: string[]): string {
