@@ -47,7 +47,7 @@ export function CoreConnectionCard() {
             {choosing ? 'Choosing…' : core?.connected ? 'Change Core…' : 'Connect a Core…'}
           </Button>
           {core?.nextRoot && (
-            <Button look="primary" onClick={() => kelvoOS.relaunchApp()}>
+            <Button look="primary" title={core.nextRoot} onClick={() => kelvoOS.relaunchApp()}>
               Restart to connect {lastPathSegments(core.nextRoot)}
             </Button>
           )}
@@ -55,8 +55,7 @@ export function CoreConnectionCard() {
       </div>
       {core?.nextRoot && (
         <p className={styles.muted}>
-          Nothing changes until Orrelin OS restarts. Then it takes the Core at{' '}
-          <code>{core.nextRoot}</code>
+          The new Core applies when Orrelin OS restarts. Nothing changes until then.
         </p>
       )}
       {error && <Note tone="warning">{error}</Note>}

@@ -18,7 +18,7 @@ import { OverviewSection } from './OverviewSection.tsx'
 import { groupAutomations, orderAutomations } from './owned-automations.ts'
 import { ProfileTabs } from './ProfileTabs.tsx'
 import { ProfileContext } from './profile-context.ts'
-import { Readiness, useProbedChat } from './Readiness.tsx'
+import { Readiness, readinessId, useProbedChat } from './Readiness.tsx'
 import { SkillsSection } from './SkillsSection.tsx'
 import { useInventory } from './use-inventory.ts'
 import { WorkSection } from './WorkSection.tsx'
@@ -79,7 +79,7 @@ function ChatButton({ agent }: { agent: RosterAgent }) {
   const isLive = useAgentsState(agentInSession) === agent.id
   const probe = useProbedChat()
   const hasFailed = probe !== undefined && probe.chat !== 'ok'
-  const common = { look: 'primary', 'aria-describedby': 'agents-readiness' } as const
+  const common = { look: 'primary', 'aria-describedby': readinessId(agent) } as const
   if (isLive) {
     return (
       <Button

@@ -1,11 +1,16 @@
 import type { MindAgent } from '../../../shared/agents/mind.ts'
 import { useAgentsState } from '../agents-context.ts'
+import type { RosterAgent } from '../core-link/registry-persona.ts'
 import { useProfile, useProfileState } from './profile-context.ts'
 import styles from './Readiness.module.css'
 
 interface Part {
   text: string
   mark?: 'ok' | 'warning' | 'bad'
+}
+
+export function readinessId({ id }: RosterAgent): string {
+  return `agents-readiness-${id}`
 }
 
 /** Whether the agent can be talked with, has skills and is known to the Core. */
@@ -18,7 +23,7 @@ export function Readiness({ entry }: { entry: MindAgent | undefined }) {
   const parts = [chat, skillsPart(status, skills.length), registryPart(registryOk, !!entry)]
   return (
     <div>
-      <p id="agents-readiness" data-agent={agent.id} className={styles.line}>
+      <p id={readinessId(agent)} className={styles.line}>
         {parts.map(({ text, mark }) => (
           <span key={text} data-mark={mark}>
             {text}

@@ -99,7 +99,9 @@ export function RosterView() {
       <AgentsRecentSessionsRail roster={roster} />
       <SessionTranscriptReader />
       <footer className={styles.footnote}>
-        Identities are members of the Orrelin Order — original IP.
+        Identities are members of the Orrelin Order — original IP. Portraits live at
+        src/renderer/personas/portraits/&lt;id&gt;.svg; replace any file to swap the master portrait
+        without touching code.
       </footer>
     </>
   )

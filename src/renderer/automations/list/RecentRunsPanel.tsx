@@ -40,7 +40,7 @@ export function AutomationsRecentRunsPanel({ core }: { core: CoreJobs }) {
           <strong>
             {filter ? `${events.length} of ${core.events.length}` : core.events.length}
           </strong>
-          <small>newest in your Core's run feed</small>
+          <small>from your Core's run feed</small>
         </button>
         {filter && (
           <Button title="Clear this filter (Esc)" onClick={clearRunsFilter}>

@@ -13,7 +13,10 @@ const HEADER_SCOPE_COUNTS: readonly [status: AutomationStatus, label: string][] 
 ]
 
 /** The Core's own audit knows no schedules that can't be read, only jobs it couldn't find. */
-const AUDITED_LABELS: Partial<Record<AutomationStatus, string>> = { unscheduled: 'unverified' }
+const AUDITED_LABELS: Partial<Record<AutomationStatus, string>> = {
+  failed: 'dead',
+  unscheduled: 'unverified',
+}
 
 /** How many there are of each kind; a press lists only those. */
 export function StatusCounts({ now: { snapshot, drafts, list } }: { now: MonitorNow }) {

@@ -34,7 +34,7 @@ export function writeHealthDigest(
       return `(${exit}${age})${isFailureAcknowledged(acks, row) ? ' [seen]' : ''}`
     }),
     ...section('Late:', lateRows, (row) => {
-      return `(since ${formatFireDateTime(lateEntries.get(row.id)?.dueMs)})`
+      return `(expected ${formatFireDateTime(lateEntries.get(row.id)?.dueMs)})`
     }),
     ...section('Next hour:', nextUp, (row) => {
       return `at ${formatNextFireTime(row.nextFireMs, row.status)}`

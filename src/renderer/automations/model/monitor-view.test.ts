@@ -147,7 +147,7 @@ test('the digest names what wants attention', () => {
     'Failed:',
     '  - Sync (exit 2, 3h ago) [seen]',
     'Late:',
-    expect.stringMatching(/^ {2}- Brief \(since .*7:00.*\)$/),
+    expect.stringMatching(/^ {2}- Brief \(expected .*7:00.*\)$/),
     'Next hour:',
     expect.stringMatching(/^ {2}- Soon at .*8:00/),
   ])
