@@ -83,7 +83,7 @@ test('a Core that goes away takes its numbers along, and brings them back', asyn
     await failure.waitFor()
     await openView(page, 'Agents')
     await page.getByRole('button', { name: /^Oskin, / }).click()
-    await page.getByText("Chat check failed — The Core isn't there").waitFor()
+    await page.locator('.agents-page').getByText('No news of your Core').waitFor()
     renameSync(`${core}-away`, core)
     await page.getByText('Chat ✓').waitFor()
     await openView(page, 'Security')

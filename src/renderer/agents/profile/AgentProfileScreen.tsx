@@ -2,6 +2,7 @@ import { ArrowLeft, TriangleAlert } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { PersonaAvatar } from '../../personas/PersonaAvatar.tsx'
 import { Button } from '../../widgets/Button.tsx'
+import { NoNewsOfCore } from '../../workbench/CoreIsAway.tsx'
 import { useIsCoreAway } from '../../workbench/core-connection.ts'
 import { useAgents, useAgentsState } from '../agents-context.ts'
 import { chatTip } from '../core-link/core-words.ts'
@@ -61,15 +62,21 @@ export function AgentProfileScreen({ agent }: { agent: RosterAgent }) {
         </div>
         <ChatButton agent={agent} />
       </header>
-      <Readiness entry={entry} />
-      <div className={styles.signals}>
-        <AutomationsCard automations={automations} />
-        {stats && <WorkSignal stats={stats} />}
-      </div>
-      <ProfileTabs automations={automations} savedCount={stats?.count ?? 0} />
-      <OverviewSection automations={automations} />
-      <SkillsSection />
-      <WorkSection savedCount={stats?.count ?? 0} />
+      {isCoreAway ? (
+        <NoNewsOfCore />
+      ) : (
+        <>
+          <Readiness entry={entry} />
+          <div className={styles.signals}>
+            <AutomationsCard automations={automations} />
+            {stats && <WorkSignal stats={stats} />}
+          </div>
+          <ProfileTabs automations={automations} savedCount={stats?.count ?? 0} />
+          <OverviewSection automations={automations} />
+          <SkillsSection />
+          <WorkSection savedCount={stats?.count ?? 0} />
+        </>
+      )}
     </ProfileContext>
   )
 }

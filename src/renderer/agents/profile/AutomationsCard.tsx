@@ -1,5 +1,4 @@
 import type { AutomationInventoryRow } from '../../../shared/agents/core-agents.ts'
-import { useIsCoreAway } from '../../workbench/core-connection.ts'
 import styles from './AutomationsCard.module.css'
 import { isLive } from './owned-automations.ts'
 import { useProfile } from './profile-context.ts'
@@ -11,7 +10,6 @@ interface AutomationsProps {
 
 export function AutomationsCard({ automations }: AutomationsProps) {
   const { choose, agent } = useProfile()
-  const isCoreAway = useIsCoreAway()
   const isPresent = !!useInventory()?.present
   const live = automations.filter(isLive)
   const machines = [...new Set(live.map(({ machine }) => machine).filter(Boolean))]
@@ -24,21 +22,15 @@ export function AutomationsCard({ automations }: AutomationsProps) {
     live.length === 0 && stopped === 0
       ? `none owned by ${agent.name}`
       : where.filter(Boolean).join(', ')
-  const nothing = isCoreAway ? 'no news of your Core' : 'no inventory in this Core yet'
   const tip = isPresent
     ? "Jump to the automations this officer owns (from the Core's audited inventory)"
     : 'No automations inventory in this Core yet — the Overview explains how it gets generated'
   return (
-    <button
-      type="button"
-      title={isCoreAway ? undefined : tip}
-      className={styles.card}
-      onClick={() => choose('overview')}
-    >
+    <button type="button" title={tip} className={styles.card} onClick={() => choose('overview')}>
       <i data-live={live.length > 0} aria-hidden="true" />
       <strong>Automations</strong>
-      <span>{isCoreAway ? '–' : `${live.length} live`}</span>
-      <small>{isPresent ? details : nothing}</small>
+      <span>{live.length} live</span>
+      <small>{isPresent ? details : 'no inventory in this Core yet'}</small>
     </button>
   )
 }
