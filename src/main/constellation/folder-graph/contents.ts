@@ -3,6 +3,7 @@ import { basename, join } from 'node:path'
 import type { AgentFolderIndex } from '../../../shared/constellation/document-types.ts'
 import type { IndexItem, InspectorIndex } from '../../../shared/constellation/model-types.ts'
 import { isFolder, readFolder } from '../../application/files.ts'
+import { looksLikeCore } from '../../application/resolve-core.ts'
 import { AGENTS, ownerFor } from './agents.ts'
 import { pretty } from './labels.ts'
 
@@ -28,17 +29,19 @@ export interface AgentContents {
 
 /** Reads the folder once. Throws when it can't be listed. */
 export function readContents(folder: string): (agentId: string) => AgentContents {
-  const hasAgentFolders = isPerAgentCore(folder)
-  const shares = shareOutEntries(folder, hasAgentFolders ? ['agents'] : [])
+  const isPerAgent = hasAgentFolders(folder)
+  // What lies at the top of a Core, such as its package.json, is no agent's.
+  if (isPerAgent && looksLikeCore(folder)) return (agentId) => readAgentFolder(folder, agentId, [])
+  const shares = shareOutEntries(folder, isPerAgent ? ['agents'] : [])
   return (agentId) => {
     const share = shares.get(agentId) ?? []
-    if (hasAgentFolders) return readAgentFolder(folder, agentId, share)
+    if (isPerAgent) return readAgentFolder(folder, agentId, share)
     return { items: share, index: share.length > 0 ? indexOf('items', 'Items', share) : null }
   }
 }
 
 /** A folder with one of their own for at least half of the agents shows what these hold. */
-function isPerAgentCore(folder: string): boolean {
+function hasAgentFolders(folder: string): boolean {
   const present = AGENTS.filter(({ id }) => isFolder(join(folder, 'agents', id)))
   return present.length >= AGENTS.length / 2
 }

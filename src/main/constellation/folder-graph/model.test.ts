@@ -111,13 +111,26 @@ test('a Core with folders for half of the agents is told by those', () => {
   })
 })
 
+const FOUR_SPACES = ['oskin/priorities', 'truvo/pipeline', 'lumo/video', 'ilvo/inbox'].map(
+  (name) => `agents/${name}/a`,
+)
+
 test('a space made for the fourth agent takes nothing out of the picture', () => {
   const entries = ['clients/a', 'finance/a', 'invoice.md', 'notes.md']
-  const spaces = ['oskin/priorities', 'truvo/pipeline', 'lumo/video', 'ilvo/inbox']
-  const { node, satellites } = graphOf([...entries, ...spaces.map((name) => `agents/${name}/a`)])
+  const { node, satellites } = graphOf([...entries, ...FOUR_SPACES])
   expect(satellites('oskin')).toEqual(['Priorities', 'Clients', 'Notes'])
   expect(satellites('penfra')).toEqual(['Finance', 'Invoice', 'P&L'])
   expect(node('agent:penfra')?.index).toMatchObject({ total: 2 })
+})
+
+test('what lies at the top of a Core belongs to none of its agents', () => {
+  const entries = ['.gitignore', 'package.json', 'finance/a', 'agents/registry.json']
+  const { node, satellites } = graphOf([...entries, ...FOUR_SPACES])
+  expect(satellites('oskin')).toEqual(['Priorities', 'Daily Brief', 'Boardroom'])
+  expect(satellites('penfra')).toEqual(['P&L', 'Runway', 'Cohorts'])
+  for (const agent of ['oskin', 'penfra']) {
+    expect(node(`agent:${agent}`)?.index).toMatchObject({ total: 0 })
+  }
 })
 
 test('links to nowhere and folders that are gone', () => {
