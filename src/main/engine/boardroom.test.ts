@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../application/test-folder.ts'
-import { buildBoardroom, parseDebate, readFeed } from './boardroom.ts'
+import { buildBoardroom, countDebates, parseDebate, readFeed } from './boardroom.ts'
 
 const TRANSCRIPT = `# Raise the price of classes?
 **Issue:** Costs rose.
@@ -55,7 +55,7 @@ test('the newest debates and posts come first, and what is damaged is passed ove
     ),
   })
   const { debates, feed: posts, feedMeta, counts } = buildBoardroom(core)
-  expect(counts).toEqual({ debates: 60, feed: 200 })
+  expect([counts, countDebates(core)]).toEqual([{ debates: 49, feed: 200 }, 60])
   expect([debates[0]?.file, debates.at(-1)?.file]).toEqual(['159.md', '110.md'])
   expect(posts[0]).toEqual({ ts: '', body: '' })
   expect(posts.at(-1)).toEqual({ ts: 't51', channel: 'growth', likes: 51 })

@@ -21,7 +21,7 @@ const DEBATES = 50
 export function buildBoardroom(coreRoot: string): BoardroomRecord {
   const debates = readDebates(coreRoot)
   const { rows: feed, ...feedMeta } = readFeedInfo(coreRoot)
-  const counts = { debates: listDebates(coreRoot).names.length, feed: feed.length }
+  const counts = { debates: debates.length, feed: feed.length }
   return { coreRoot, debates, feed, feedMeta, counts }
 }
 
@@ -38,6 +38,11 @@ function listDebates(coreRoot: string): { folder: string; names: string[] } {
     .filter((name) => name.endsWith('.md'))
     .sort((a, b) => compareText(b, a))
   return { folder, names }
+}
+
+/** Of all that there are, not only the newest. */
+export function countDebates(coreRoot: string): number {
+  return listDebates(coreRoot).names.length
 }
 
 export function readDebates(coreRoot: string, limit = DEBATES): BoardroomDebate[] {

@@ -3,7 +3,7 @@ import { cutText } from '../../shared/cut-text.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { readRegistry, registeredAgents } from '../agents/registry.ts'
 import { requireCore } from '../application/resolve-core.ts'
-import { buildBoardroom } from '../engine/boardroom.ts'
+import { countDebates, readFeed } from '../engine/boardroom.ts'
 import { computeEnginePayload } from '../operations/engine-payload.ts'
 import { listSessionMetas } from '../terminals/transcript-files.ts'
 import { transcriptFolder } from '../terminals/transcripts.ts'
@@ -21,10 +21,14 @@ export function readTeamFiles(coreRoot: string): TeamFiles {
     boardroom: attempt(
       () => {
         requireCore(coreRoot)
-        const { counts, feed } = buildBoardroom(coreRoot)
-        return { counts, posts: feed.slice(0, RECENT).map(shortPost) }
+        const posts = readFeed(coreRoot)
+        return {
+          postCount: posts.length,
+          debateCount: countDebates(coreRoot),
+          posts: posts.slice(0, RECENT).map(shortPost),
+        }
       },
-      { counts: { debates: 0, feed: 0 }, posts: [] },
+      { postCount: 0, debateCount: 0, posts: [] },
     ),
     sessions: listSessionMetas(transcriptFolder(coreRoot), {}).slice(0, RECENT),
   }

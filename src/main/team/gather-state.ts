@@ -67,7 +67,7 @@ function unreadable(failure: unknown): TeamFiles {
   const error = errorMessage(failure)
   return {
     agents: { rows: [], error },
-    boardroom: { counts: { debates: 0, feed: 0 }, posts: [], error },
+    boardroom: { postCount: 0, debateCount: 0, posts: [], error },
     sessions: [],
   }
 }

@@ -1,4 +1,4 @@
-import type { BoardroomCounts, BoardroomFeedRow } from '../../shared/boardroom/types.ts'
+import type { BoardroomFeedRow } from '../../shared/boardroom/types.ts'
 import type { DecisionQueueSummary, FreshnessRow, OpsIssue } from '../../shared/operations/types.ts'
 import type { DatabaseFailure } from '../../shared/tasks/database-failure.ts'
 import type { TaskBackend, TaskRecord, TeamMember } from '../../shared/tasks/types.ts'
@@ -24,7 +24,9 @@ export interface StoredRows<Row> {
 export interface TeamFiles {
   agents: { rows: RegisteredAgent[]; error: string | null }
   boardroom: {
-    counts: BoardroomCounts
+    /** No more than `BOARDROOM_POSTS_READ`. */
+    postCount: number
+    debateCount: number
     /** The newest ones, the newest first. */
     posts: BoardroomFeedRow[]
     error: string | null

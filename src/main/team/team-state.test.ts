@@ -19,7 +19,7 @@ function state(sources: Partial<TeamSources> = {}) {
     members: { rows: [], backend: 'supabase', error: null },
     tasks: { rows: [], backend: 'supabase', error: null },
     agents: { rows: [], error: null },
-    boardroom: { counts: { debates: 0, feed: 0 }, posts: [], error: null },
+    boardroom: { postCount: 0, debateCount: 0, posts: [], error: null },
     sessions: [],
     ...NO_SIGNALS,
   }
@@ -121,11 +121,15 @@ it('reads what it can of a damaged Core, and says when there is none', () => {
     'orrelin-mind/runtime/boardroom/feed.jsonl': `7\n${JSON.stringify(post)}\n{"agent`,
     'orrelin-mind/runtime/sessions/a.md': '---\ntitle: Chat\nstarted: 2026-03-01\n---\nHi',
     'orrelin-mind/runtime/sessions/b.md': 'no front matter',
+    'state/boardroom-relay/empty.md': '',
   })
   const files = readTeamFiles(core)
   expect(files).toMatchObject({
     agents: { rows: [], error: expect.stringContaining('JSON') },
-    boardroom: { counts: { feed: 1 }, posts: [{ agent: 'lumo', title: '' }], error: null },
+    boardroom: {
+      ...{ postCount: 1, debateCount: 1, error: null },
+      posts: [{ agent: 'lumo', title: '' }],
+    },
     sessions: [{ title: 'Chat' }, { title: 'b.md' }],
   })
   const { status, errors, alerts } = state(files)
@@ -135,7 +139,7 @@ it('reads what it can of a damaged Core, and says when there is none', () => {
 
   const away = readTeamFiles(`${core}-away`)
   expect(away.boardroom).toMatchObject({
-    counts: { feed: 0 },
+    postCount: 0,
     error: expect.stringContaining("The Core isn't there"),
   })
 })

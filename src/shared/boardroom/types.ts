@@ -17,16 +17,12 @@ export interface BoardroomRecord {
     /** The channels of the posts in `feed`, sorted. */
     channels: string[]
   }
-  counts: BoardroomCounts
+  /** How long both lists are. */
+  counts: { debates: number; feed: number }
 }
 
+/** The feed holds no more of them, however many there are. */
 export const BOARDROOM_POSTS_READ = 200
-
-export interface BoardroomCounts {
-  debates: number
-  /** No more than `BOARDROOM_POSTS_READ`, however many there are. */
-  feed: number
-}
 
 export interface BoardroomDebate {
   /** A file name without its folder. */
