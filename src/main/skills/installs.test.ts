@@ -121,7 +121,7 @@ test('no id and no link leads a page to a file that is not a skill', async () =>
   expect(await install).toMatchObject({ ok: false, error: /must be a text file/ })
 })
 
-test('an update takes away what its source has dropped, here and in a folder', async () => {
+test('what its source has dropped stays here, but not in a folder, whose agents read it', async () => {
   const { core, outside, handlers, installed, workspaces } = createSkillDesk({
     [`${WESCOT}/calls/SKILL.md`]: '# Calls',
     [`${WESCOT}/calls/old/script.md`]: 'Never call twice.',
@@ -140,7 +140,18 @@ test('an update takes away what its source has dropped, here and in a folder', a
   const left = copies.map((copy) =>
     ['SKILL.md', 'lessons.md', 'mine.md', 'old'].map((name) => existsSync(join(copy, name))),
   )
-  expect(left).toEqual(Array(2).fill([true, true, true, false]))
+  expect(left).toEqual([
+    [true, true, true, true],
+    [true, true, true, false],
+  ])
+
+  const [base = ''] = copies
+  for (const file of ['old/script.md/part.md', 'old/script.md']) {
+    rmSync(join(core, WESCOT, 'calls/old'), { recursive: true, force: true })
+    writeFiles(core, { [`${WESCOT}/calls/${file}`]: 'In its place' })
+    await install()
+    expect(readFileSync(join(base, file), 'utf8')).toBe('In its place')
+  }
 })
 
 test('a personalization has a limit, and needs an installed skill', async () => {

@@ -1,3 +1,4 @@
+import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SkillCatalogItem } from '../../shared/skills/catalog.ts'
 import type {
@@ -5,12 +6,12 @@ import type {
   SkillInstallManifest,
   SkillInstallResult,
 } from '../../shared/skills/installs.ts'
-import { errorMessage, record, text, textList } from '../../shared/values.ts'
+import { errorMessage, record, text } from '../../shared/values.ts'
 import { readJsonRecord, writeFileAtomically, writeFileIfMissing } from '../application/files.ts'
 import { replaceSkillFiles } from '../workspaces/skill-files.ts'
 import { packMembers } from './packs.ts'
 import { installedSkillManifest, type SkillPlaces, skillInstallDir } from './places.ts'
-import { compareLabels, skillFiles } from './safe-files.ts'
+import { compareLabels, type SkillSourceFile, skillFiles } from './safe-files.ts'
 
 const LESSONS_POLICY =
   'Local lessons are user-specific until explicitly reviewed and promoted into a shared base skill.'
@@ -56,7 +57,8 @@ function installSingleAgentSkill(places: SkillPlaces, skill: SkillCatalogItem): 
   const folder = skillInstallDir(places, agent, id)
   const files = skillFiles(skill)
   const former = installedSkillManifest(places, agent, id)
-  const copiedFiles = replaceSkillFiles(join(folder, 'base'), files, textList(former?.copiedFiles))
+  const base = join(folder, 'base')
+  const copiedFiles = replaceSkillFiles(base, files, findInTheWay(base, files))
   const now = new Date().toISOString()
   const manifest: SkillInstallManifest = {
     schemaVersion: 1,
@@ -70,7 +72,7 @@ function installSingleAgentSkill(places: SkillPlaces, skill: SkillCatalogItem): 
     installedPath: folder,
     installedAt: text(former?.installedAt) || now,
     updatedAt: now,
-    basePath: join(folder, 'base'),
+    basePath: base,
     personalizationPath: join(folder, 'personalization.md'),
     lessonsPath: join(folder, 'lessons.jsonl'),
     copiedFiles,
@@ -92,6 +94,21 @@ function installSingleAgentSkill(places: SkillPlaces, skill: SkillCatalogItem): 
     },
     manifest,
   }
+}
+
+/**
+ * What a skill's source has dropped stays, but can't where a new file needs the place: "calls.md"
+ * beside "calls.md/first.md".
+ */
+function findInTheWay(base: string, files: readonly SkillSourceFile[]): string[] {
+  if (!existsSync(base)) return []
+  return readdirSync(base, { recursive: true, encoding: 'utf8' })
+    .map((path) => path.replaceAll('\\', '/'))
+    .filter((path) => files.some(({ rel }) => isBelow(rel, path) || isBelow(path, rel)))
+}
+
+function isBelow(path: string, folder: string): boolean {
+  return path.startsWith(`${folder}/`)
 }
 
 function personalizationTemplate(label: string): string {

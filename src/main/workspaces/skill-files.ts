@@ -10,13 +10,13 @@ export interface SkillFile {
 }
 
 /**
- * Brings a skill's copy up to date: what its source has dropped since `former` goes first, since a
- * new file may need the place. Whatever else lies there stays. Answers the paths written.
+ * Brings a skill's copy up to date. What is outdated goes first, since a new file may need the
+ * place; whatever else lies there stays. Answers the paths written.
  */
 export function replaceSkillFiles(
   folder: string,
   files: readonly SkillFile[],
-  former: readonly string[],
+  outdated: readonly string[],
 ): string[] {
   const places = files.map(({ rel, buf }) => {
     const path = rel.replaceAll('\\', '/').replace(/^\/+/, '')
@@ -24,7 +24,7 @@ export function replaceSkillFiles(
     return { path, buf }
   })
   const copied = places.map(({ path }) => path)
-  for (const path of former) {
+  for (const path of outdated) {
     if (!copied.includes(path) && isSkillPath(folder, path)) removeFile(folder, join(folder, path))
   }
   for (const { path, buf } of places) {
