@@ -4,13 +4,14 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { startGoogleStandIn } from '../../../stand-ins/google.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
 import { googleAddress } from './addresses.ts'
-import { clientBlock } from './client-block.ts'
+import { clientBlock, mailClient } from './client-block.ts'
 import { connectGoogle } from './connect.ts'
 import { googleSetup } from './setup-command.ts'
 
 vi.mock('../workspaces/keychain.ts', () => ({ keychainEncryption: async () => null }))
 
 const CLIENT = { clientId: 'id', clientSecret: 'secret' }
+const OTHER = { clientId: 'other', clientSecret: 'other' }
 
 it('sends tokens to the provider, or to a stand-in on this machine alone', () => {
   expect(googleAddress('token', '')).toBe('https://oauth2.googleapis.com/token')
@@ -81,8 +82,17 @@ it.each([
   expect(clientBlock(credentials, ['googleCalendar', 'googleTasks'])).toEqual(CLIENT)
 })
 
+it.each([
+  ['its own', { gmail: CLIENT, googleCalendar: OTHER }, CLIENT],
+  ['none, when its own lacks a secret', { gmail: { clientId: 'id' }, googleCalendar: OTHER }, null],
+  ["the calendar's, when it has none", { googleCalendar: CLIENT, googleTasks: OTHER }, CLIENT],
+  ['the only one', { installed: { client_id: 'id', client_secret: 'secret' } }, CLIENT],
+])('mail takes %s', (_which, credentials, client) => {
+  expect(mailClient(credentials)).toEqual(client)
+})
+
 it('takes the client that a token was issued to, whatever its block is called', () => {
-  const credentials = { tasks: { clientId: 'other', clientSecret: 'other' }, gmail: CLIENT }
+  const credentials = { tasks: OTHER, gmail: CLIENT }
   expect(clientBlock(credentials, ['tasks'], 'id')).toEqual(CLIENT)
-  expect(clientBlock(credentials, ['tasks'], 'gone')).toEqual(credentials.tasks)
+  expect(clientBlock(credentials, ['tasks'], 'gone')).toEqual(OTHER)
 })

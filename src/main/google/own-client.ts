@@ -4,7 +4,7 @@ import type { MissingGoogleClient } from '../../shared/google.ts'
 import { readJsonRecord } from '../application/files.ts'
 import { credentialsFolder } from '../application/user-folders.ts'
 import type { OAuthClient } from './client.ts'
-import { CLIENT_FILE, clientBlock } from './client-block.ts'
+import { CLIENT_FILE, mailClient } from './client-block.ts'
 
 export function credentialsPath(): string {
   return join(credentialsFolder(), CLIENT_FILE)
@@ -12,11 +12,7 @@ export function credentialsPath(): string {
 
 /** The client that the operator made at the provider's console. Null until there is one. */
 export function readClient(): OAuthClient | null {
-  try {
-    return clientBlock(readJsonRecord(credentialsPath()) ?? {}, ['gmail', 'googleGmail'])
-  } catch {
-    return null
-  }
+  return mailClient(readJsonRecord(credentialsPath()) ?? {})
 }
 
 export function missingClient(): MissingGoogleClient | null {
