@@ -86,6 +86,14 @@ test('a command that could do nothing says so before it is run', () => {
   expect(barred()).toEqual(['branchStatus'])
 })
 
+test('the app is tested from within by single files, which are there', () => {
+  const root = join(import.meta.dirname, '..', '..', '..')
+  const tests = createAllowlist({ CORE_ROOT: folder, APP_ROOT: root })
+    .filter(({ id }) => ['npmTest', 'hostVerify'].includes(id))
+    .map(({ args }) => existsSync(join(root, args.at(-1)!)) && args.at(-1))
+  expect(tests).toEqual(Array(2).fill(expect.stringMatching(/\.test\.ts$/)))
+})
+
 test('a command that hangs is stopped with the programs it started', async () => {
   const script = 'trap "" TERM; sleep 600 & echo $! > child; wait'
   const clock = createManualClock()
