@@ -1,4 +1,5 @@
 import type { ConstellationNode } from '../shared/constellation/model-types.ts'
+import { kindOf } from './kinds.ts'
 import type { Variant } from './variant.ts'
 
 /** Accents by bucket key. */
@@ -13,12 +14,11 @@ const BIO = new Map([
   ['personal', '#ffd45e'],
 ])
 
-const CORE_ACCENT = '#bfe6ff'
 const DEFAULT_ACCENT = '#9ecbff'
 
 export function accentFor(node: ConstellationNode, variant: Variant): string {
   const palette = BIO.get(node.bucket ?? '')
-  const own = node.type === 'root' ? CORE_ACCENT : node.color
+  const own = kindOf(node.type).color ?? node.color
   return (variant.prefersOwnColor ? own || palette : palette || own) || DEFAULT_ACCENT
 }
 

@@ -68,7 +68,7 @@ function move(node: GraphNode): void {
     node.vy = 0
     return
   }
-  const gravity = node.type === 'root' ? GRAV * 8 : GRAV
+  const gravity = GRAV * node.kind.gravity
   node.vx = (node.vx - node.x * gravity) * DAMP
   node.vy = (node.vy - node.y * gravity) * DAMP
   const speed = Math.hypot(node.vx, node.vy)

@@ -5,11 +5,10 @@ export const FEW_NODES = 100
 
 /** Distance between two centres, in glyph radii, at which glyphs still stand clear of each other. */
 const CLEARANCE = 4.6
-const main = new Set(['root', 'bucket', 'agent'])
 
 /** Radius of a node's glyph in world units where nothing is in its way. */
-export function glyphRadius({ type, radius }: GraphNode): number {
-  return type === 'file' ? Math.max(radius, 2.6) * 1.05 : Math.max(radius, 6.5) * 1.9
+export function glyphRadius({ kind: { size }, radius }: GraphNode): number {
+  return Math.max(radius, size.least) * size.scale
 }
 
 /** Nodes that stand close together shrink to what room they have: else their light is one blot. */
@@ -25,7 +24,7 @@ export function shareRoom(nodes: readonly GraphNode[]): void {
     }
   }
   nodes.forEach((node, index) => {
-    if (main.has(node.type)) return
+    if (node.kind.keepsSize) return
     const room = Math.sqrt(nearest[index]!) / CLEARANCE
     node.size = Math.min(1, room / glyphRadius(node))
   })

@@ -6,10 +6,12 @@ import type {
 } from '../shared/constellation/model-types.ts'
 import type { Point } from './camera.ts'
 import { accentFor } from './colors.ts'
+import { type Kind, kindOf } from './kinds.ts'
 import type { Variant } from './variant.ts'
 
 /** A copy of a model's node that can move. Callbacks receive it. */
 export interface GraphNode extends ConstellationNode {
+  kind: Kind
   x: number
   y: number
   vx: number
@@ -44,19 +46,6 @@ export interface Scene {
   systems: SystemAnchor[]
 }
 
-const drawRanks = new Map([
-  ['campaign', 1],
-  ['repo', 1],
-  ['run', 1],
-  ['decision', 1],
-  ['machine', 1],
-  ['subbucket', 2],
-  ['system', 2],
-  ['bucket', 3],
-  ['agent', 3],
-  ['root', 4],
-])
-
 export function createScene(model: ConstellationModel, variant: Variant): Scene {
   const nodes = model.nodes.map((node) => createNode(node, variant))
   const byId = new Map(nodes.map((node) => [node.id, node]))
@@ -68,10 +57,9 @@ export function createScene(model: ConstellationModel, variant: Variant): Scene 
   })
   const core = byId.get('root')
   computeDepths(nodes, links, core)
-  const rank = (node: GraphNode) => drawRanks.get(node.type) ?? 0
   return {
     nodes,
-    drawOrder: [...nodes].sort((one, other) => rank(one) - rank(other)),
+    drawOrder: [...nodes].sort((one, other) => one.kind.rank - other.kind.rank),
     links,
     byId,
     core,
@@ -91,6 +79,7 @@ function createNode(node: ConstellationNode, variant: Variant): GraphNode {
   const { x, y } = hasPosition(node) ? (node as Point) : randomPoint(160)
   return {
     ...node,
+    kind: kindOf(node.type),
     x,
     y,
     vx: 0,

@@ -38,18 +38,9 @@ export function highlight(view: View, { links }: Scene, node: GraphNode | undefi
   view.highlighted = new Set(lit.map(({ id }) => id))
 }
 
-const focusZooms = new Map([
-  ['file', 5],
-  ['automation', 2.2],
-  ['agent', 1.9],
-  ['machine', 1.9],
-  ['repo', 1.9],
-  ['campaign', 1.9],
-])
-
-/** Near enough to see a node of this type and its caption, and never farther away than now. */
-export function focusZoomFor({ type }: GraphNode, current: number): number {
-  return Math.max(current, focusZooms.get(type) ?? current)
+/** Near enough to see such a node and its caption, and never farther away than now. */
+export function focusZoomFor({ kind }: GraphNode, current: number): number {
+  return Math.max(current, kind.focusZoom)
 }
 
 function isChosen({ focusedId, hoverNode }: View, node: GraphNode): boolean {
@@ -57,50 +48,23 @@ function isChosen({ focusedId, hoverNode }: View, node: GraphNode): boolean {
 }
 
 export function visible(view: View, node: GraphNode): boolean {
-  const { zoom } = view.camera
+  const { type, kind } = node
+  const isNear = view.camera.zoom > kind.zoom
   const isPointedAt = isChosen(view, node) || view.highlighted.has(node.id)
-  if (view.filter !== 'all') {
-    const isInGroup = node.groups?.includes(view.filter) ?? false
-    if (node.type === 'root' || node.type === 'agent') return true
-    return node.type === 'file' ? isPointedAt || (zoom > 4.8 && isInGroup) : isInGroup
-  }
-  switch (node.type) {
-    case 'root':
-    case 'bucket':
-    case 'subbucket':
-      return true
-    case 'agent':
-    case 'machine':
-    case 'repo':
-    case 'campaign':
-      return zoom > 1.75 || isPointedAt
-    case 'automation':
-      return zoom > 2.05 || isPointedAt
-    case 'file':
-      return zoom > 4.8 || isPointedAt
-    default:
-      return zoom > 2.05
-  }
-}
-
-export function labelTier({ type }: GraphNode): 0 | 1 | 2 {
-  if (type === 'root' || type === 'bucket') return 0
-  return type === 'subbucket' || type === 'agent' ? 1 : 2
+  if (view.filter === 'all') return isNear || (isPointedAt && Boolean(kind.comesWhenChosen))
+  if (type === 'root' || type === 'agent') return true
+  const isInGroup = node.groups?.includes(view.filter) ?? false
+  return type === 'file' ? isPointedAt || (isNear && isInGroup) : isInGroup
 }
 
 /** For nodes that are visible. */
 export function shouldLabel(view: View, node: GraphNode): boolean {
-  const tier = labelTier(node)
-  if (tier === 0 || isChosen(view, node)) return true
-  const isAll = view.filter === 'all'
-  const { zoom } = view.camera
-  if (tier === 1) return zoom > (isAll ? 1.55 : 1.25)
-  if (node.type === 'automation') return zoom > (isAll ? 2.75 : 2.05)
-  return zoom > (isAll ? 5.4 : 4.4)
+  const { zoom, filteredZoom } = node.kind.caption
+  return isChosen(view, node) || view.camera.zoom > (view.filter === 'all' ? zoom : filteredZoom)
 }
 
 export function hasSubLabel(view: View, node: GraphNode): boolean {
-  return Boolean(node.subLabel) && (labelTier(node) === 0 || isChosen(view, node))
+  return Boolean(node.subLabel) && (node.kind.caption.isMain || isChosen(view, node))
 }
 
 /** The nearest node of the last drawn frame that the point hits. */

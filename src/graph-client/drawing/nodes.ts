@@ -38,16 +38,13 @@ export function drawNodes(frame: Frame): void {
   }
 }
 
-/** Types whose light swells and fades. */
-const breathing = new Set(['root', 'agent'])
-
 /** The light around nodes that stays the same. As light adds up, it may lie under all else. */
 export function drawHalos(frame: Frame): void {
   const { context, variant } = frame
   context.globalCompositeOperation = 'lighter'
   for (const node of frame.nodes) {
     const r = glyphRadius(node) * node.size * frame.zoom
-    if (breathing.has(node.type) || (frame.isCrowded && r < POINT_RADIUS)) continue
+    if (node.kind.glow.pace || (frame.isCrowded && r < POINT_RADIUS)) continue
     const lit = isLit(frame.view, node)
     drawHalo(frame, node, r, lit)
     if (isSuggested(variant, node)) drawDashedRing(context, node.screen, 2.6 * r, inkOf(node, lit))
@@ -59,8 +56,9 @@ export function drawHalos(frame: Frame): void {
 const SLOW = 2
 
 function isSlow({ variant }: Frame, node: GraphNode, r: number): boolean {
-  if (breathing.has(node.type) || node.type === 'file') return false
-  return node.type === 'bucket' || Math.abs(turningGlyph(node, variant).speed) * 2.6 * r < SLOW
+  const { glow, shape } = node.kind
+  if (glow.pace || shape === 'diamond') return false
+  return shape === 'folder' || Math.abs(turningGlyph(node, variant).speed) * 2.6 * r < SLOW
 }
 
 /** Light as well, and so it may lie under what moves faster. */
@@ -83,8 +81,8 @@ function drawHalo(frame: Frame, node: GraphNode, r: number, lit: boolean): void 
   ])
 }
 
-const isSuggested = ({ showsContents }: Variant, { id, path, type }: GraphNode) =>
-  showsContents && type !== 'root' && type !== 'bucket' && isSuggestedSpace(id, path)
+const isSuggested = ({ showsContents }: Variant, { id, path }: GraphNode) =>
+  showsContents && isSuggestedSpace(id, path)
 
 /** Glyphs smaller than this can't be read: light of their colour stands for them. */
 const POINT_RADIUS = 4.5
@@ -107,12 +105,10 @@ function drawPoint(frame: Frame, node: GraphNode, r: number, lit: boolean): void
   context.globalCompositeOperation = 'source-over'
 }
 
-const beating = new Set(['automation', 'bucket', 'subbucket'])
-
 const isBusy = (node: GraphNode) => Boolean(node.soon || node.pulsing)
 
 function flares({ view }: Frame, node: GraphNode): boolean {
-  return beating.has(node.type) && Boolean(node.firing || (view.isAmplified && isBusy(node)))
+  return Boolean(node.kind.beats && (node.firing || (view.isAmplified && isBusy(node))))
 }
 
 /** Rings that leave a node as the beat arrives there. */
@@ -127,14 +123,11 @@ function drawRipples({ context, wave, zoom }: Frame, node: GraphNode, r: number)
 }
 
 function glowLevel({ view, time }: Frame, node: GraphNode): number {
-  const breath = (speed: number) => 0.5 + 0.5 * Math.sin(speed * time + (node.phase ?? 0))
-  let level = 0.24
-  if (node.type === 'file') level = 0.06
-  if (node.type === 'root') level = 0.42 + 0.14 * breath(1)
-  if (node.type === 'agent') level = 0.34 + 0.14 * breath(0.7)
-  if (node.type === 'repo' && (node.commits ?? 0) > 0) level = 0.32
+  const { glow, beats } = node.kind
+  let level = (node.commits && glow.withCommits) || glow.level
+  if (glow.pace) level += 0.14 * (0.5 + 0.5 * Math.sin(glow.pace * time + (node.phase ?? 0)))
   if (node.firing) return level + 0.24
-  if (!beating.has(node.type) || !isBusy(node)) return level
+  if (!beats || !isBusy(node)) return level
   return level + (view.isAmplified ? 0.16 : 0.07)
 }
 
@@ -142,8 +135,8 @@ function drawLight(frame: Frame, node: GraphNode, r: number, lit: boolean): void
   const { context } = frame
   const { accent: color, screen: centre } = node
   context.globalCompositeOperation = 'lighter'
-  if (breathing.has(node.type)) drawHalo(frame, node, r, lit)
-  if (node.type === 'file') {
+  if (node.kind.glow.pace) drawHalo(frame, node, r, lit)
+  if (node.kind.shape === 'diamond') {
     context.globalCompositeOperation = 'source-over'
     context.beginPath()
     addPolygon(context, centre, (0.84 * r) / Math.SQRT2, 4, 0)
@@ -179,8 +172,8 @@ function glyph(frame: Frame, node: GraphNode, r: number, lit: boolean): void {
   const { context, time, variant } = frame
   const { screen: centre, phase = 0 } = node
   const ink = inkOf(node, lit)
-  if (node.type === 'root') gCore(context, centre, 1.35 * r, ink, time, phase)
-  else if (node.type === 'bucket') gFolder(context, centre, r, ink, time, phase)
+  if (node.kind.shape === 'core') gCore(context, centre, 1.35 * r, ink, time, phase)
+  else if (node.kind.shape === 'folder') gFolder(context, centre, r, ink, time, phase)
   else {
     const { draw, speed } = turningGlyph(node, variant)
     draw(context, centre, isSuggested(variant, node) ? 0.72 * r : r, ink, speed * time + phase)
