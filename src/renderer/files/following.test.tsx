@@ -10,6 +10,9 @@ const disk = new Map<string, string>()
 const listeners = new Set<(change: { path: string }) => void>()
 const writes: string[] = []
 let diskIsFree = Promise.resolve()
+/** Of reads that begin now. */
+let answer = Promise.resolve()
+const reads: string[] = []
 
 function read(path: string) {
   const content = disk.get(path)
@@ -19,7 +22,11 @@ function read(path: string) {
 
 vi.mock('../bridge.ts', () => ({
   kelvoOS: {
-    readFile: async (path: string) => read(path),
+    async readFile(path: string) {
+      reads.push(path)
+      await answer
+      return read(path)
+    },
     readImageFile: async (path: string) => read(path),
     async saveFile(path: string, content: string) {
       await diskIsFree
@@ -171,6 +178,33 @@ test('a save asked for twice writes its words once', async () => {
   await type('mine, and more')
   await act(async () => goOn())
   expect(writes).toEqual(['mine'])
+})
+
+test('nothing is saved before the file is there, nor while nothing is edited', async () => {
+  let goOn = () => {}
+  answer = new Promise((resolve) => {
+    goOn = resolve
+  })
+  await open('/w/a')
+  await save()
+  await act(async () => goOn())
+  await save()
+  expect(session).toMatchObject({ draft: 'one', busy: false })
+  expect(writes).toEqual([])
+})
+
+test('a read that hangs holds up neither a save nor what is read after it', async () => {
+  await open('/w/a')
+  await type('mine')
+  reads.length = 0
+  answer = new Promise(() => {})
+  for (const theirs of ['two', 'three', 'one']) await change(theirs)
+  expect(reads).toHaveLength(1)
+  answer = Promise.resolve()
+  await save()
+  expect(disk.get('/w/a')).toBe('mine')
+  await change('four')
+  expect(session).toMatchObject({ draft: 'four', dirty: false })
 })
 
 test('a save for which there is no room says so, and keeps the words', async () => {
