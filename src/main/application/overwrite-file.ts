@@ -7,6 +7,7 @@ import {
   readFileSync,
   writeSync,
 } from 'node:fs'
+import { errorMessage } from '../../shared/values.ts'
 
 /** Replaces the whole content of an open file, from its beginning on. */
 export function writeWhole(descriptor: number, content: string | Uint8Array): void {
@@ -17,6 +18,9 @@ export function writeWhole(descriptor: number, content: string | Uint8Array): vo
   ftruncateSync(descriptor, bytes.length)
   fsyncSync(descriptor)
 }
+
+/** Not even the former content could be put back. */
+export class HalfWritten extends Error {}
 
 /**
  * Writes into the file itself, and through no link. A write that fails half-way, as on a full disk, puts the former
@@ -29,8 +33,12 @@ export function overwriteFile(file: string, content: string | Uint8Array): void 
     try {
       writeWhole(descriptor, content)
     } catch (error) {
-      // Its room on the disk is still its own.
-      writeWhole(descriptor, former)
+      try {
+        // Its room on the disk is still its own.
+        writeWhole(descriptor, former)
+      } catch {
+        throw new HalfWritten(errorMessage(error))
+      }
       throw error
     }
   } finally {

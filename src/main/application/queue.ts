@@ -14,3 +14,17 @@ export function createQueue(places = 1): <T>(work: () => Promise<T>) => Promise<
     }
   }
 }
+
+/** One piece of work at a time for each name, in the order they came. */
+export function createQueues(): <T>(name: string, work: () => Promise<T>) => Promise<T> {
+  const last = new Map<string, Promise<unknown>>()
+  return async (name, work) => {
+    const turn = (last.get(name) ?? Promise.resolve()).then(work, work)
+    last.set(name, turn)
+    try {
+      return await turn
+    } finally {
+      if (last.get(name) === turn) last.delete(name)
+    }
+  }
+}

@@ -1,7 +1,8 @@
-import { readFileSync, statSync, writeFileSync } from 'node:fs'
+import { linkSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { writeFiles } from '../application/test-folder.ts'
+import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
+import { createReadSave } from './read-save.ts'
 import { createTestDesk, PAGE } from './test-desk.ts'
 
 test('texts are read whole up to the limit; anything else says why not', async () => {
@@ -67,6 +68,28 @@ test('a save replaces the text of an existing file and nothing else', async () =
   expect(() => handlers['kelvo:saveFile'](PAGE, join(core, 'a.md'), undefined)).toThrow('Only text')
   await expect(save('agents/registry.json')).rejects.toThrow('Refusing to overwrite the agent')
   await expect(save('agents/ops/config.json')).rejects.toThrow('Refusing to overwrite generated')
+})
+
+test('a save goes into the file itself, but over nothing that came at the same moment', async () => {
+  const folder = temporaryFolder({ 'a.md': 'old' })
+  const path = join(folder, 'a.md')
+  // Whoever has the file open, as a container, goes on seeing this one.
+  linkSync(path, join(folder, 'elsewhere'))
+  let meanwhile = () => {}
+  const { saveWorkspaceFile } = createReadSave({
+    startup: { CORE_ROOT: folder },
+    workspaces: { assertAllowedPath: String, assertReadablePath: String },
+    logAction() {},
+    async keepDuring(_path, _save, write) {
+      meanwhile()
+      write(true)
+    },
+  })
+  await saveWorkspaceFile(path, 'mine')
+  expect(readFileSync(join(folder, 'elsewhere'), 'utf8')).toBe('mine')
+  meanwhile = () => writeFileSync(path, 'theirs')
+  await expect(saveWorkspaceFile(path, 'mine again')).rejects.toThrow('Another program')
+  expect(readFileSync(path, 'utf8')).toBe('theirs')
 })
 
 test('a Core that is reached through a link is the same Core', async () => {

@@ -142,6 +142,12 @@ export function createKeptTexts(
 
     read,
 
+    /** Once the text is on disk as it is now, or can't be written. */
+    async settled(key: string): Promise<void> {
+      const entry = kept.get(key)
+      await (entry?.nextWrite ?? entry?.writing)?.catch(() => {})
+    },
+
     /** Answers once the change is on disk. */
     async change(key: string, change: PageStateChange | null): Promise<PageStateAnswer> {
       await listed

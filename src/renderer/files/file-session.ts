@@ -1,4 +1,5 @@
 import type { FileSaveResult, TextFileRead } from '../../shared/files/types.ts'
+import type { UnsavedEdit } from '../../shared/page-state/unsaved-edit.ts'
 
 /** One open text file: what was last read or written, and what the operator made of it. */
 interface FileSession {
@@ -25,11 +26,6 @@ export const NEW_SESSION: FileSession = {
   away: null,
   notice: null,
   conflict: null,
-}
-
-export interface UnsavedEdit {
-  draft: string
-  content: string
 }
 
 export type SessionChange =

@@ -43,6 +43,7 @@ vi.mock('../bridge.ts', () => ({
 }))
 vi.mock('./unsaved-edits.ts', () => ({
   readUnsavedEdit: async () => null,
+  keepEditNow() {},
   useKeptEdit: () => ({}),
 }))
 

@@ -1,8 +1,7 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { UNSAVED_EDITS as KEY } from '../../shared/page-state/types.ts'
-import { applyDifference, difference } from '../../shared/text-difference.ts'
+import { formatEdit, parseEdit, type UnsavedEdit } from '../../shared/page-state/unsaved-edit.ts'
 import { pageState } from '../page-state.ts'
-import type { UnsavedEdit } from './file-session.ts'
 
 export function hasUnsavedEdit(path: string): boolean {
   return pageState.has(KEY + path)
@@ -17,6 +16,9 @@ export async function readUnsavedEdit(path: string): Promise<UnsavedEdit | null>
   const text = await pageState.load(`${KEY}${path}`)
   return text === null ? null : parseEdit(text)
 }
+
+/** Before a save: should the app die meanwhile, no word is lost that was typed until then. */
+export const keepEditNow = (path: string) => pageState.flush(`${KEY}${path}`)
 
 /** Keeps the edit while there is one. */
 export function useKeptEdit(path: string, edit: UnsavedEdit | null) {
@@ -40,20 +42,6 @@ export function useKeptEdit(path: string, edit: UnsavedEdit | null) {
     /** Why a crash would take the edit along; null while it wouldn't. */
     failure: useSyncExternalStore(pageState.subscribe, () => pageState.failure(key)),
     forget: () => pageState.remove(key),
-  }
-}
-
-/** Of two texts that are mostly the same, one is enough. */
-function formatEdit({ content, draft }: UnsavedEdit): string {
-  return JSON.stringify({ content, change: difference(content, draft) })
-}
-
-function parseEdit(text: string): UnsavedEdit | null {
-  try {
-    const { content, change, draft = applyDifference(content, change) } = JSON.parse(text)
-    return typeof draft === 'string' && typeof content === 'string' ? { draft, content } : null
-  } catch {
-    return null
   }
 }
 
