@@ -68,6 +68,18 @@ test('a note does not bring back a workspace folder that is gone, nor a Core', a
   expect(existsSync(outside)).toBe(false)
 })
 
+test('a folder of notes may lie elsewhere in the approved folders', async () => {
+  const { core, handlers } = createTestDesk({
+    '.orrelin/x': '',
+    'agents/registry.json': '',
+    'diary/x': '',
+  })
+  symlinkSync('../diary', join(core, '.orrelin/notes'))
+  const file = join(core, 'diary/notes.jsonl')
+  expect(await handlers['kelvo:notesAppend'](PAGE, 'mine')).toMatchObject({ ok: true, file })
+  expect(await handlers['kelvo:notesList'](PAGE, 5)).toMatchObject({ notes: [{ text: 'mine' }] })
+})
+
 test('a planted link leads no note out of the workspace', async () => {
   const { core, outside, handlers } = createTestDesk({ '.orrelin/x': '' })
   symlinkSync(outside, join(core, '.orrelin/notes'))
