@@ -163,6 +163,9 @@ test('a link is moved itself, and leads to the same place from there', async () 
   for (const name of Object.keys(texts)) await drop(join(core, 'docs', name), core)
   expect(linkTexts(core)).toEqual(texts)
   expect([readdirSync(join(core, 'docs')), textOf(core, 'real/a')]).toEqual([['x'], 'a'])
+  expect(await drop(join(core, 'linked'), join(core, 'real'))).toBe('moved')
+  expect(textOf(core, 'real/linked/a')).toBe('a')
+  expect(await drop(join(core, 'real/linked'), core)).toBe('moved')
 
   // What a link from outside leads to is copied, though it lies inside.
   symlinkSync(join(core, 'real'), join(outside, 'shortcut'))

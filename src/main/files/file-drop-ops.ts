@@ -188,7 +188,8 @@ function linkAt(path: string): string | null {
 function linkText(link: string, folder: string): string {
   const text = readlinkSync(link)
   if (isAbsolute(text) || !existsSync(link)) return text
-  return relative(folder, resolve(dirname(link), text))
+  // To the folder that it comes to lie in, the way is empty, which no link may be.
+  return relative(folder, resolve(dirname(link), text)) || '.'
 }
 
 function moveLink(link: string, target: string, text: string): Arrival {
