@@ -1,7 +1,15 @@
 import { once } from 'node:events'
-import { chmodSync, existsSync, readFileSync, renameSync } from 'node:fs'
+import {
+  appendFileSync,
+  chmodSync,
+  existsSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { readText } from '../src/main/application/files.ts'
 import { temporaryFolder } from '../src/main/application/test-folder.ts'
 import { isRunning } from '../src/main/application/test-process.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
@@ -40,12 +48,23 @@ test('the app outlives whoever read its output, and takes its programs along whe
   }
 })
 
-test('a file opened while the app runs shows up there, and the second start ends quietly', async () => {
-  const app = await startRealApp()
+test('files opened while the app runs show up there, each in its program, and the second start ends quietly', async () => {
+  const programs = temporaryFolder()
+  const opened = join(programs, 'opened')
+  const opener = `#!/bin/sh\necho "\${1##*/}" >> '${opened}'\n`
+  writeFileSync(join(programs, 'xdg-open'), opener, { mode: 0o755 })
+  const app = await startRealApp('inherit', { PATH: `${programs}:${process.env.PATH}` })
   try {
     await enterWorkbench(app.page)
-    expect(await once(app.startAgain(join(app.core, 'README.md')), 'exit')).toEqual([0, null])
+    const files = ['offer.pdf', 'README.md', 'plan.pdf', 'last.md'].map((name) =>
+      join(app.core, name),
+    )
+    for (const file of files) appendFileSync(file, '')
+    expect(await once(app.startAgain(...files), 'exit')).toEqual([0, null])
     await app.page.getByRole('tab', { name: 'README.md' }).waitFor()
+    await expect
+      .poll(() => readText(opened)?.trim().split('\n').sort())
+      .toEqual(['offer.pdf', 'plan.pdf'])
   } finally {
     await app.stop()
   }

@@ -29,10 +29,13 @@ export function DockedViewPane(props: PanelBodyProps) {
   const focus = usePaneFocus(active && isShown, tornOut)
   /**
    * What a layout brings back in the background costs nothing until it is looked at; then it stays.
-   * Only a file with unsaved edits is read at once, for its tab tells of them.
+   * Only a file with unsaved edits is read at once, for its tab tells of them. Of files that are opened
+   * together all but one begin in the background too, and some of them open in another program.
    */
   const [wasShown, setWasShown] = useState(
-    () => isShown || (parameters.kind === 'file' && hasUnsavedEdit(parameters.path)),
+    () =>
+      isShown ||
+      (parameters.kind === 'file' && (parameters.userOpened || hasUnsavedEdit(parameters.path))),
   )
   if (isShown && !wasShown) setWasShown(true)
 
