@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
@@ -5,6 +6,11 @@ import { RENDERER_CSP } from './src/shared/application/content-security-policy.t
 import { PATIENCE } from './stand-ins/patience.ts'
 
 const page = join(import.meta.dirname, 'src/renderer')
+
+function readPopout(): string {
+  const policy = `<meta http-equiv="Content-Security-Policy" content="${RENDERER_CSP}" />`
+  return readFileSync(join(page, 'popout.html'), 'utf8').replace('<head>', `$&${policy}`)
+}
 
 export default defineConfig({
   root: page,
@@ -22,6 +28,18 @@ export default defineConfig({
           injectTo: 'head-prepend',
         },
       ],
+    },
+    {
+      // Treated like the page, it would load the page's scripts, though its opener draws all that it shows.
+      name: 'popout',
+      configureServer({ middlewares }) {
+        middlewares.use('/popout.html', (_request, response) => {
+          response.setHeader('Content-Type', 'text/html').end(readPopout())
+        })
+      },
+      generateBundle() {
+        this.emitFile({ type: 'asset', fileName: 'popout.html', source: readPopout() })
+      },
     },
     {
       // Known by the style sheet alone, the fonts would come after the first text was laid out.
@@ -46,7 +64,6 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 4000,
     rolldownOptions: {
-      input: [join(page, 'index.html'), join(page, 'popout.html')],
       output: {
         // Chromium compiles each file of the first screen on a thread of its own.
         codeSplitting: {

@@ -64,6 +64,7 @@ test('a live shell moves to the other dock, into a window of its own, and back',
   await popout.getByRole('tab', { name: 'Terminal' }).waitFor()
   await popout.bringToFront()
   expect(await popout.evaluate(() => 'kelvoOS' in window)).toBe(false)
+  expect(await popout.evaluate(() => document.scripts.length)).toBe(0)
   await expectMarkFrom(popout, 'torn-out')
 
   const zoom = () => popout.evaluate(() => devicePixelRatio)
