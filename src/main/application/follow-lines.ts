@@ -25,12 +25,12 @@ interface Position {
 
 /**
  * Hands over the lines that were added to a journal of JSON records since the last call. One that
- * was rotated, shortened or rewritten is read anew.
+ * was rotated, shortened or rewritten is read anew. Answers whether a last line has yet to come to its end.
  */
-export function followLines({ startAnew, take }: LineTaker): (file: string) => void {
+export function followLines({ startAnew, take }: LineTaker): (file: string) => boolean {
   let known: Position | null = null
 
-  function readOn(descriptor: number): void {
+  function readOn(descriptor: number): boolean {
     const stats = fstatSync(descriptor)
     if (!known || !isContinued(known, descriptor, stats)) {
       startAnew()
@@ -53,14 +53,16 @@ export function followLines({ startAnew, take }: LineTaker): (file: string) => v
     const offset = stats.size - (isWhole ? 0 : rest.length)
     const start = Math.max(0, offset - MARK_BYTES)
     known = { stats, offset, mark: readBytes(descriptor, start, offset - start) }
+    return !isWhole && last.trim() !== ''
   }
 
   return (file) => {
     try {
-      withRegularFile(file, constants.O_RDONLY, readOn)
+      return withRegularFile(file, constants.O_RDONLY, readOn)
     } catch {
       if (known) startAnew()
       known = null
+      return false
     }
   }
 }

@@ -14,6 +14,8 @@ const MOST_BYTES = 128 * 1024 * 1024
  * another workspace. A folder from elsewhere may call for millions; what is left then waits again.
  */
 const MOST_FORMER_IDS = 100_000
+/** Longer than anybody takes to write a line. One that has no end by then was cut off by a crash. */
+const CUT_OFF_AFTER_MS = 1000
 
 interface Decision {
   resolution: NotificationResolution
@@ -69,8 +71,9 @@ export function createDecisionReader(file: string): () => FolderDecisions {
   }
 
   return () => {
-    if ((safeStat(file)?.size ?? 0) > MOST_BYTES) return UNREADABLE
-    readOn(file)
+    const { size, mtimeMs } = safeStat(file) ?? { size: 0, mtimeMs: 0 }
+    if (size > MOST_BYTES) return UNREADABLE
+    const isCutOff = readOn(file) && Date.now() - mtimeMs > CUT_OFF_AFTER_MS
     let idsLeft = MOST_FORMER_IDS
 
     function findFormer(row: FeedRow, digest: string): NotificationResolution | undefined {
@@ -85,7 +88,7 @@ export function createDecisionReader(file: string): () => FolderDecisions {
       }
     }
     return {
-      isDamaged,
+      isDamaged: isDamaged || isCutOff,
       find: (row, id, digest) => newest(id, digest) ?? findFormer(row, digest) ?? null,
     }
   }

@@ -8,6 +8,7 @@ import {
   statSync,
   symlinkSync,
   truncateSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -139,6 +140,10 @@ describe('the inbox', () => {
     write(file, { notificationId: 'b' })
     appendFileSync(file, '{"notificationId":"a","act')
     expect(damagedFiles()).toEqual([])
+    // Left so by a crash.
+    const before = Date.now() / 1000 - 60
+    utimesSync(file, before, before)
+    expect(damagedFiles()).toEqual([file])
     appendFileSync(file, '\n')
     expect(damagedFiles()).toEqual([file])
     write(file, { notificationId: 'b' })
