@@ -1,23 +1,19 @@
 import { expect, test } from 'vitest'
 import { distinctName } from './distinct-name.ts'
 
-test('only folders of the same name are named with as much around them as tells them apart', () => {
+test('only folders of the same name are named with as much of their paths as tells them apart', () => {
   const folders = [
-    { name: 'website', path: '/live/acme/website' },
-    { name: 'website', path: '/old/acme/website' },
-    { name: 'website', path: '/old/globex/website' },
-    { name: 'shop', path: '/acme/shop' },
-    { name: 'shop', path: '/acme/former-shop' },
-    { name: 'acme', path: '/live/acme' },
-    { name: 'Core', path: null },
-  ]
-  expect(folders.map((folder) => distinctName(folder, folders))).toEqual([
-    'website (live/acme)',
-    'website (old/acme)',
-    'website (globex)',
-    'shop (/acme/shop)',
-    'shop (/acme/former-shop)',
-    'acme',
-    'Core',
-  ])
+    ['website', '/live/acme/website', 'website (live/acme)'],
+    ['website', '/old/acme/website', 'website (old/acme)'],
+    ['website', '/old/globex/website', 'website (globex)'],
+    ['website', '/old/globex/website-2025', 'website (website-2025)'],
+    ['notes', '/acme/notes', 'notes (acme)'],
+    ['notes', '/old/acme/notes', 'notes (old/acme)'],
+    ['shop', '/work/shop', 'shop'],
+    ['shop', '/work/shop-2025', 'shop (shop-2025)'],
+    ['acme', '/live/acme', 'acme'],
+    ['Core', null, 'Core'],
+  ].map(([name, path, shown]) => ({ name: name!, path: path!, shown }))
+  const names = folders.map((folder) => distinctName(folder, folders))
+  expect(names).toEqual(folders.map(({ shown }) => shown))
 })

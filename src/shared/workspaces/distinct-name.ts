@@ -5,20 +5,24 @@ interface Folder {
   path: string | null
 }
 
-/** To be shown: every client may have its "website". The folders around such a one tell them apart. */
+/** To be shown: every client may have its "website". As much of their paths as that takes tells them apart. */
 export function distinctName({ name, path }: Folder, folders: readonly Folder[]): string {
   const others = folders.filter((other) => other.name === name && other.path !== path)
   if (others.length === 0 || path === null) return name
-  const places = path.split(/[\\/]/).map((_, index) => foldersAround(path, index + 1))
-  const place = places.find((one, index) =>
-    others.every((other) => foldersAround(other.path ?? '', index + 1) !== one),
-  )
+  const folderName = endOf(path, 1)
+  const isOwn = (end: string, index: number) =>
+    others.every((other) => endOf(other.path ?? '', index + 1) !== end)
+  const end =
+    path
+      .split(/[\\/]/)
+      .map((_, index) => endOf(path, index + 1))
+      .find(isOwn) ?? path
   // A renamed folder may lie beside one that has its former name.
-  return `${name} (${visibleSigns(place || path)})`
+  const place = end === folderName ? end : end.slice(0, -folderName.length - 1)
+  return place === name ? name : `${name} (${visibleSigns(place || path)})`
 }
 
-/** The nearest ones. */
-function foldersAround(path: string, count: number): string {
-  const names = path.split(/[\\/]/).filter(Boolean)
-  return names.slice(-1 - count, -1).join('/')
+/** The folder's own name, and those of the folders around it. */
+function endOf(path: string, count: number): string {
+  return path.split(/[\\/]/).filter(Boolean).slice(-count).join('/')
 }
