@@ -204,17 +204,24 @@ function movedAlong(path: string, from: string, to: string): string | null {
 }
 
 /**
- * Unsaved text, tabs and the cloud setting are kept by a folder's path. Answers what has to follow a
- * change, in an order in which each place is clear for what comes into it.
+ * Unsaved text, tabs and the cloud setting are kept by a folder's path. Where several had the same, it is
+ * that of the latest.
  */
+function keptAt({ disconnected, workspaces }: KnownFolders): Map<string, string> {
+  const all = [...disconnected, ...workspaces]
+  const isTaken = ({ path }: ConnectedWorkspace, index: number) =>
+    all.some((other, after) => after > index && other.path === path)
+  return new Map(
+    all.map((one, index) => [one.id, isTaken(one, index) ? placeAside(one) : one.path]),
+  )
+}
+
+/** What has to follow a change, in an order in which each place is clear for what comes into it. */
 export function followChange(before: KnownFolders, known: KnownFolders): ItemMoved[] {
-  for (const former of known.disconnected) {
-    if (known.workspaces.some(({ path }) => path === former.path)) former.path = placeAside(former)
-  }
-  const all = [...known.disconnected, ...known.workspaces]
-  const moves = [...before.disconnected, ...before.workspaces].flatMap((folder) => {
-    const to = all.find(({ id }) => id === folder.id)?.path ?? folder.path
-    return to === folder.path ? [] : { from: folder.path, to, aside: placeAside(folder) }
+  const places = keptAt(known)
+  const moves = [...keptAt(before)].flatMap(([id, from]) => {
+    const to = places.get(id) ?? from
+    return to === from ? [] : { from, to, aside: placeAside({ id, path: from }) }
   })
   const isInTheWay = ({ from }: ItemMoved) => moves.some(({ to }) => to === from)
   return [

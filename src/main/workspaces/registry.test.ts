@@ -17,7 +17,13 @@ import type { ItemMoved } from '../../shared/files/types.ts'
 import { colorForName } from '../../shared/workspaces/colors.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
-import { connectFolder, disconnect, folderMark, type KnownFolders } from './known-folders.ts'
+import {
+  connectFolder,
+  disconnect,
+  folderMark,
+  followChange,
+  type KnownFolders,
+} from './known-folders.ts'
 import { createRegistry } from './registry.ts'
 import { assertSafeWorkspaceRoot } from './root-safety.ts'
 
@@ -208,19 +214,27 @@ describe('connecting folders', () => {
   it('reads the list of an earlier version', ({ skip }) => {
     skip(!keepsMarks())
     const [folder, formerPath] = [project('acme'), join(base, 'home/old')]
-    const archive = project('archive')
-    const place = createHash('sha256').update(folder).digest('hex')
+    const [archive, here] = [project('archive'), project('here')]
+    const digestOf = (path: string) => createHash('sha256').update(path).digest('hex')
+    const place = digestOf(folder)
     const since = new Date().toISOString()
     const stored = {
       // It still asked about this one.
-      workspaces: [{ id: 'asked', path: project('new'), formerPath, isNamed: true }],
+      workspaces: [
+        { id: 'asked', path: project('new'), formerPath, isNamed: true },
+        { id: 'here', path: here },
+      ],
       disconnected: [
         { id: 'stick', place, mark: '7-1700000000120000000', since },
         { id: 'acme', place, mark: folderMark(archive), since },
+        { id: 'before', place: digestOf(here), mark: '1-1', since },
       ],
     }
     writeFileSync(file, JSON.stringify(stored))
     expect(registry.findWorkspace('asked')).toMatchObject({ path: formerPath, state: 'missing' })
+    // What is kept by a path is that of the folder there.
+    expect(registry.addWorkspace({ root: here }).id).toBe('here')
+    expect(followed(here)).toBe(here)
     // This disk keeps marks, so it isn't the stick.
     expect(registry.addWorkspace({ root: folder }).id).toHaveLength(16)
     expect(followed(folder)).not.toBe(folder)
@@ -234,6 +248,10 @@ describe('connecting folders', () => {
     const { id } = connectFolder(known, disk)
     disconnect(known, known.workspaces[0]!)
     expect(connectFolder(known, '/proc/sys').id).not.toBe(id)
+    // Nor was it lost to one that was connected there while the disk was away.
+    known.workspaces.push({ ...known.workspaces[0]!, id: 'there', path: disk })
+    followChange(known, known)
+    known.workspaces.pop()
     expect(connectFolder(known, disk).id).toBe(id)
   })
 
