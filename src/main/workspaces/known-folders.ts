@@ -20,8 +20,6 @@ export interface ConnectedWorkspace extends ConnectedFolder {
   isDrive?: boolean
   /** ISO time of its disconnection. */
   since?: string
-  /** Where another took its place while it was connected. */
-  replacedAt?: string
 }
 
 export interface KnownFolders {
@@ -65,58 +63,46 @@ export const isMissing = ({ path, isDrive }: ConnectedWorkspace) =>
 
 /** Looks what lies at each path by now, and answers whether anything is new. */
 export function takeNote(known: KnownFolders): boolean {
-  let isNew = followMoved(known.workspaces)
+  const before = JSON.stringify(known)
+  followMoved(known)
   for (const workspace of known.workspaces.filter((one) => !isMissing(one))) {
-    const { mark, isDrive } = marksOf(workspace.path)
-    if (mark === workspace.mark && isDrive === workspace.isDrive) continue
-    if (!beginAnew(known, workspace)) Object.assign(workspace, { mark, isDrive })
-    isNew = true
+    Object.assign(workspace, marksOf(workspace.path))
   }
-  return isNew
+  return JSON.stringify(known) !== before
 }
 
-/** Folders that lie in the places of others, which are beside them by now, or missing. */
-function followMoved(workspaces: readonly ConnectedWorkspace[]): boolean {
-  const arrivedAt = ({ path, mark }: ConnectedWorkspace) => {
-    const found = folderMark(path)
-    return found && found !== mark ? workspaces.find((one) => one.mark === found) : undefined
-  }
+/**
+ * A folder was moved if it lies in the place of another, or beside its own with nothing in common with
+ * what is there now. That is connected too then, and begins anew.
+ */
+function followMoved(known: KnownFolders): void {
+  const { workspaces } = known
+  const away = workspaces.filter(({ path, mark }) => folderMark(path) !== mark)
+  const arrivedAt = ({ path }: ConnectedWorkspace) =>
+    away.find(({ mark }) => mark !== undefined && mark === folderMark(path))
   const arrivals = new Map<ConnectedWorkspace, string>()
-  for (const place of workspaces) {
+  for (const place of away) {
     const folder = arrivedAt(place)
     // Where something else lies in its own place, that is the folder.
     if (folder && (isMissing(folder) || arrivedAt(folder))) arrivals.set(folder, place.path)
   }
   const taken = [...arrivals.values()]
-  for (const one of workspaces) {
-    const isDisplaced = taken.includes(one.path) && !arrivals.has(one)
-    if (isDisplaced) one.path = findBeside(workspaces, one) ?? placeAside(one)
+  for (const one of away.filter((one) => !arrivals.has(one))) {
+    const { path } = one
+    const beside = findBeside(workspaces, one)
+    if (taken.includes(path)) one.path = beside ?? placeAside(one)
+    else if (beside && haveNothingInCommon(path, beside)) {
+      one.path = beside
+      connectFolder(known, path)
+    }
   }
   for (const [folder, path] of arrivals) folder.path = path
-  return arrivals.size > 0
 }
 
-/**
- * What lies at its path is another folder where the former lives on beside it and they have nothing in
- * common, or where one is back that had to make way like that. The former keeps its id.
- */
-function beginAnew(known: KnownFolders, workspace: ConnectedWorkspace): boolean {
-  const { id, path, mark } = workspace
-  const found = folderMark(path)
-  if (!mark || !found || mark === found) return false
-  const beside = findBeside(known.workspaces, workspace)
-  const isBack = known.disconnected.some((one) => one.mark === found && one.replacedAt === path)
-  if (!isBack && !(beside && haveNothingInCommon(path, beside))) return false
-  disconnect(known, Object.assign(workspace, { path: beside ?? path, replacedAt: path }))
-  const other = connectFolder(known, path)
-  if (known.activeId === id) known.activeId = other.id
-  return true
-}
-
-/** An empty one may be a copy that has only begun. */
+/** An empty one may be a copy that has only begun, or have given all that it held to the other. */
 function haveNothingInCommon(folder: string, former: string): boolean {
-  const names = namesIn(folder)
-  return names.length > 0 && !namesIn(former).some((name) => names.includes(name))
+  const [names, others] = [namesIn(folder), namesIn(former)]
+  return names.length > 0 && others.length > 0 && !names.some((name) => others.includes(name))
 }
 
 /** Where a folder is that was renamed. */

@@ -131,6 +131,7 @@ describe('connecting folders', () => {
   it.each([
     ['a new clone', ['a.md', 'b.md'], ['b.md'], true],
     ['a copy that has only begun', ['a.md'], ['.git'], true],
+    ['one that was given all it held', [], ['a.md'], true],
     ['another with a name of its own in it', ['a.md', '.git'], ['b.md', '.git'], false],
   ])('takes what lies at its path for the folder: %s', (_what, names, others, isSame) => {
     const folder = project('client', ...names)
@@ -139,22 +140,25 @@ describe('connecting folders', () => {
     renameSync(folder, away)
     project('client', ...others)
     registry.lookAgain()
-    const found = registry.activeWorkspace()
     const isKept = isSame || !keepsMarks()
-    expect(found).toMatchObject({ name: isKept ? 'Acme' : 'client', path: folder })
+    const findThere = () => registry.connectedWorkspaces().find(({ path }) => path === folder)!
+    const found = findThere()
+    expect(found.name).toBe(isKept ? 'Acme' : 'client')
     expect(found.id === id).toBe(isKept)
+    // The operator stays with the former, and so does what is kept of it.
+    expect(registry.activeWorkspace()).toMatchObject({ id, path: isKept ? folder : away })
     expect(followed(folder)).toBe(isKept ? folder : away)
 
     // Judged once: files that come later change nothing.
     project('client', 'c.md')
     registry.lookAgain()
-    expect(registry.activeWorkspace().id).toBe(found.id)
+    expect(findThere().id).toBe(found.id)
 
     // Whoever it was that had the place has it again, with all that is its own.
     rmSync(folder, { recursive: true })
     renameSync(away, folder)
     registry.lookAgain()
-    expect(registry.activeWorkspace().id).toBe(id)
+    expect(findThere().id).toBe(id)
     expect(followed(folder)).toBe(folder)
   })
 
