@@ -121,6 +121,11 @@ test('work that was meant for a missing folder starts nowhere, until the folder 
   })
   expect(await answers()).toEqual({ ...here(problem), ...there })
   expect(agents.calls('claude')).toEqual([])
+  await page.getByRole('tab', { name: 'Constellation' }).click()
+  await page.keyboard.press('Control+5')
+  // It isn't said to run.
+  await page.getByRole('button', { name: 'Dismiss' }).click()
+  await page.getByRole('tab', { name: 'Boardroom' }).click()
   // What is meant for another folder starts there.
   await page.evaluate((other) => window.kelvoOS.setActiveWorkspace(other), beta.id)
   expect(await answers()).toEqual({ ...here('started'), ...there })

@@ -49,8 +49,8 @@ export interface TerminalPaneProps {
   /** Called once, when there is something on the screen. */
   onOutput?: () => void
   onSession?: (sessionId: string) => void
-  /** Its agent isn't installed: there is no session. */
-  onMissing?: () => void
+  /** There is no session: its agent isn't installed, say, or its folder is missing. */
+  onNotStarted?: () => void
   onExit?: (sessionId: string, exitCode: number) => void
 }
 
@@ -295,10 +295,9 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     takesInput = false
     if (stopped) return
     const reason = errorMessage(error)
-    if (reason === AGENT_NOT_FOUND) {
-      parts.onMissing(parts.props().execPreset ?? 'claude')
-      parts.props().onMissing?.()
-    } else terminal.write(`\r\n[terminal error] ${reason}\r\n`)
+    if (reason === AGENT_NOT_FOUND) parts.onMissing(parts.props().execPreset ?? 'claude')
+    else terminal.write(`\r\n[terminal error] ${reason}\r\n`)
+    parts.props().onNotStarted?.()
   })
 
   return {

@@ -144,7 +144,6 @@ export function createSessionActions(core: GridCore, canvas: CanvasActions) {
       change(takeSession(state.get(), key, sessionId))
     },
 
-    /** Its program isn't installed. */
     notStarted(key: string): void {
       const { owned } = state.get()
       change({ owned: owned.map((card) => (card.key === key ? ended(card) : card)) })

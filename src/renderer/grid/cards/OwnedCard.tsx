@@ -74,7 +74,7 @@ export const OwnedCard = memo(function OwnedCard(props: OwnedCardProps) {
             visible={visible && isDrawn}
             cwd={card.root ?? undefined}
             onSession={(id) => sessions.started(cardKey, id)}
-            onMissing={() => sessions.notStarted(cardKey)}
+            onNotStarted={() => sessions.notStarted(cardKey)}
             onExit={(id, exitCode) => sessions.ended(cardKey, id, exitCode)}
             {...(card.isAttached
               ? { attachSessionId: card.sessionId }
