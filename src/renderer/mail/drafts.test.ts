@@ -69,13 +69,14 @@ it('fills in a recipient that was looked up, unless one was typed', () => {
 it.each([
   ['a recipient that was looked up', {}, false],
   ['another recipient', { to: 'colleague@b.example' }, true],
-  ['no recipient any more', { to: '' }, false],
+  ['no recipient any more', { to: '' }, true],
   ['a copy to somebody', { cc: 'colleague@b.example' }, true],
 ])('keeps a closed answer without a word: %s', (_name, change, isKept) => {
   const opened = open(NO_DRAFTS, { ...draft('', 'thread-1'), to: '' })
   const found = address(opened, 'thread-1', 'client@b.example')
   const closed = close(write(found, { ...shownDraft(found)!, ...change }))
   expect(Object.keys(closed.written)).toEqual(isKept ? ['thread-1'] : [])
+  expect(address(closed, 'thread-1', 'client@b.example')).toBe(closed)
 })
 
 /** Windows on the same kept texts, each of which can end. */
