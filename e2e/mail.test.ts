@@ -214,8 +214,11 @@ test('z takes back a message first, then what was done before it, and drafts wai
   await composer.waitFor()
   await page.keyboard.press('z')
   await expect.poll(() => rows().count()).toBe(before)
-  await page.keyboard.press('r')
-  await page.keyboard.type(' Promised.')
+  for (const words of [' Promised', '.']) {
+    await rows().first().click()
+    await page.keyboard.press('r')
+    await page.keyboard.type(words)
+  }
   expect(await message.inputValue()).toBe('Soon. Promised.')
   await composer.getByRole('button', { name: 'Discard' }).click()
 

@@ -9,8 +9,8 @@ import { type MailDraftAssist, useDraftAssist } from './use-draft-assist.ts'
 
 interface MailComposerProps {
   draft: MailDraft
-  /** False where the operator goes on with something else. */
-  takesFocus: boolean
+  /** How often the operator went to it; 0 leaves the focus where it is. */
+  visits: number
   oskin: MailDraftAssist
   onChange: (draft: MailDraft) => void
   onSend: () => void
@@ -20,7 +20,7 @@ interface MailComposerProps {
 
 /** Mounted anew for each draft. Sending takes a click: no key does it by accident. */
 export function MailComposer(props: MailComposerProps) {
-  const { draft, takesFocus, oskin, onChange, onClose } = props
+  const { draft, visits, oskin, onChange, onClose } = props
   const isReply = draft.mode === 'reply'
   const field = useRef<HTMLTextAreaElement>(null)
   const assist = useDraftAssist(oskin, draft.body, (body) => {
@@ -31,9 +31,9 @@ export function MailComposer(props: MailComposerProps) {
       field.current?.scrollTo({ top: 0 })
     })
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only as it is opened.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the operator goes to it.
   useLayoutEffect(() => {
-    if (!takesFocus) return
+    if (visits === 0) return
     const recipient =
       field.current!.parentElement!.querySelector<HTMLTextAreaElement>('label textarea')!
     const isBegun = draft.subject !== '' || draft.body !== ''
@@ -41,7 +41,7 @@ export function MailComposer(props: MailComposerProps) {
     first.focus()
     // Whoever comes back to a draft goes on where it ends.
     first.setSelectionRange(first.value.length, first.value.length)
-  }, [takesFocus])
+  }, [visits])
   const isDrafting = oskin.busy || assist.phase.name === 'busy'
 
   return (

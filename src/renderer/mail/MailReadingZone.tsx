@@ -66,7 +66,7 @@ export function MailReadingZone({ hub, children }: MailReadingZoneProps) {
         <MailComposer
           key={draftKey(draft)}
           draft={draft}
-          takesFocus={!drafting.isAside}
+          visits={drafting.visits}
           oskin={{
             available: answered !== null,
             unavailableReason:

@@ -42,8 +42,8 @@ it('shows what comes back, but never in the place of other words', () => {
   expect(shownBody(restore(held, 'id'))).toBe('Taken back')
   // Whoever has just opened an answer would else type its first words as single keys.
   const answer = { ...draft('', 'thread-1'), to: '' }
-  expect(restore(held, 'id').isAside).toBe(true)
-  expect(restore(open(held, answer), 'id')).toMatchObject({ shown: 'new', isAside: false })
+  expect(restore(held, 'id').visits).toBe(0)
+  expect(restore(open(held, answer), 'id')).toMatchObject({ shown: 'new', visits: 1 })
 
   for (const other of [draft('Half written'), draft('Half written', 'thread-1')]) {
     const offered = restore(write(held, other), 'id')

@@ -36,11 +36,14 @@ export interface Drafts {
   leaving: readonly LeavingDraft[]
   /** Of the draft that the composer shows. */
   shown: string | null
-  /** It came back while the operator was busy elsewhere, and leaves the focus there. */
-  isAside: boolean
+  /**
+   * Counts how often the operator went to the composer, which takes the focus each time. 0 where a
+   * message came back by itself.
+   */
+  visits: number
 }
 
-export const NO_DRAFTS: Drafts = { written: {}, kept: [], leaving: [], shown: null, isAside: false }
+export const NO_DRAFTS: Drafts = { written: {}, kept: [], leaving: [], shown: null, visits: 0 }
 const NEW_MESSAGE = 'new'
 
 export function draftKey({ mode, threadId }: Pick<MailDraft, 'mode' | 'threadId'>): string {
@@ -68,7 +71,7 @@ export function write(drafts: Drafts, draft: MailDraft): Drafts {
 
 /** Shows what was begun, else begins with the given draft. */
 export function open(drafts: Drafts, fresh: MailDraft): Drafts {
-  return { ...write(drafts, drafts.written[draftKey(fresh)] ?? fresh), isAside: false }
+  return { ...write(drafts, drafts.written[draftKey(fresh)] ?? fresh), visits: drafts.visits + 1 }
 }
 
 /**
@@ -114,7 +117,7 @@ export function restore(drafts: Drafts, id: string, mayBeSent = false): Drafts {
   const { draft, leftAt } = letter
   const rest = forget(drafts, id)
   if (!mayBeSent && !isSpokenFor(rest, draftKey(draft))) {
-    return { ...write(rest, draft), isAside: rest.shown === null }
+    return { ...write(rest, draft), visits: rest.shown === null ? 0 : rest.visits }
   }
   return {
     ...rest,
@@ -129,7 +132,7 @@ export function openKept(drafts: Drafts, index: number): Drafts {
   const displaced = drafts.written[draftKey(chosen.draft)]
   const kept = drafts.kept.filter((one) => one !== chosen)
   if (displaced && isTyped(displaced)) kept.push({ draft: displaced })
-  return write({ ...drafts, kept, isAside: false }, chosen.draft)
+  return write({ ...drafts, kept, visits: drafts.visits + 1 }, chosen.draft)
 }
 
 export function dropKept(drafts: Drafts, index: number): Drafts {

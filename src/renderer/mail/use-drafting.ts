@@ -38,7 +38,7 @@ function pageDrafts(): DraftsStore {
 /** What is being written, and its way into the mailbox. */
 export function useDrafting({ state, pushToast, queueSend, findRecipients }: Mailbox) {
   const [drafts] = useState(pageDrafts)
-  const { kept, shown, isAside, leaving } = useStore(drafts, (state) => state)
+  const { kept, shown, visits, leaving } = useStore(drafts, (state) => state)
   const draft = useStore(drafts, shownDraft)
   // Typing is kept within a second, and at once when the view goes.
   useEffect(() => drafts.flush, [drafts])
@@ -103,7 +103,7 @@ export function useDrafting({ state, pushToast, queueSend, findRecipients }: Mai
   return {
     draft,
     isComposerOpen: shown !== null,
-    isAside,
+    visits,
     kept,
     /** Between "Send" and the mailbox's answer. */
     outgoing: leaving.map(({ draft }) => draft),

@@ -136,7 +136,7 @@ export function useMailHub(active: boolean) {
     const before = mailbox.undoLast()
     if (before) setCursor(before)
     // The next `z` is for what was done before, not a letter in the message that came back.
-    drafting.change((drafts) => ({ ...drafts, isAside: true }))
+    drafting.change((drafts) => ({ ...drafts, visits: 0 }))
   }
 
   function selectThread(id: string): void {
@@ -241,7 +241,7 @@ export function useMailHub(active: boolean) {
     /** By its button: whoever presses that goes on writing. */
     undoSend(): void {
       mailbox.cancelPendingSend()
-      drafting.change((drafts) => ({ ...drafts, isAside: false }))
+      drafting.change((drafts) => ({ ...drafts, visits: drafts.visits + 1 }))
     },
     openPane: () => setPaneOpen(true),
     /** For the buttons beside the open thread, whatever is selected in the list. */
