@@ -12,7 +12,7 @@ import { type ConnectedFolder, type Feed, findFeeds } from './feeds.ts'
 import { createDecisionReader, type FolderDecisions, NO_DECISIONS } from './folder-decisions.ts'
 import { createOwnDecisionReader, type FindOwnDecision } from './own-decisions.ts'
 import { rotateJsonlFeedIfOversize } from './rotate-feed.ts'
-import { type FeedRow, notificationStableId, readRow } from './rows.ts'
+import { type FeedRow, notificationStableId, readRow, requiresApproval } from './rows.ts'
 import { digestQuestion, type Question } from './same-question.ts'
 
 const DEFAULT_LIMIT = 200
@@ -88,6 +88,7 @@ export function createInbox(coreRoot: string, ownDecisionsFile: string) {
       const { row, id, question, approval } = readEntry(line)
       const item = {
         ...row,
+        requiresApproval: requiresApproval(row),
         workspaceId,
         workspaceName,
         ...(approval !== undefined && { approval }),

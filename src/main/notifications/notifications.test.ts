@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import {
   appendFileSync,
   existsSync,
@@ -90,6 +91,15 @@ describe('the inbox', () => {
     const answers = [true, 'true', 1, 'Yes', false, 'false', 'no', '0', 0, null]
     write(join(shop.path, SHOP_FEED), ...answers.map((requiresApproval) => ({ requiresApproval })))
     expect(inbox.list([shop]).waiting).toBe(4)
+  })
+
+  it('asks nothing again that was decided by an earlier version', () => {
+    const row = { id: 'a', requiresApproval: 'true', title: 'Pay' }
+    const questionDigest = createHash('sha256').update(JSON.stringify(row)).digest('hex')
+    const decision = { notificationId: 'a', questionDigest, action: 'approve' }
+    write(join(shop.path, SHOP_FEED), row)
+    write(join(shop.path, '.orrelin/notifications/resolutions.jsonl'), decision)
+    expect(list()).toMatchObject([{ resolution: { action: 'approve' } }])
   })
 
   it('finds the approval of a runner that puts dots into its ids', () => {

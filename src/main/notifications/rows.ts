@@ -3,7 +3,11 @@ import type { NotificationRow } from '../../shared/notifications/types.ts'
 import { text, textList } from '../../shared/values.ts'
 
 /** A row may bring an id of its own. */
-export type FeedRow = NotificationRow & { id?: string }
+export interface FeedRow extends Omit<NotificationRow, 'requiresApproval'> {
+  id?: string
+  /** As it was written: decisions are recorded with a digest of it. */
+  requiresApproval?: unknown
+}
 
 const TEXT_FIELDS = [
   'id',
@@ -33,14 +37,14 @@ export function readRow(value: Record<string, unknown>): FeedRow {
   }
   // Some writers have another name for it.
   if (row.time && !row.ts) row.ts = row.time
-  if ('requiresApproval' in row) row.requiresApproval = !isNo(row.requiresApproval)
   if ('files' in row) row.files = textList(row.files)
   return row
 }
 
-/** Scripts write it as a word or a number too. */
-function isNo(value: unknown): boolean {
-  return ['', 'false', 'no', '0'].includes(text(value).trim().toLowerCase())
+/** Scripts say so by a word or a number too. */
+export function requiresApproval(row: FeedRow): boolean {
+  const said = text(row.requiresApproval).trim().toLowerCase()
+  return !['', 'false', 'no', '0'].includes(said)
 }
 
 /** A row without an id of its own always gets the same one, so that a decision can name it. */
