@@ -249,7 +249,6 @@ testWithTmux(
         cloud,
       ] as const)
     await setCloud(true)
-    await page.reload()
     const found = async () => {
       const { sessions } = await page.evaluate(() => window.kelvoOS.listLiveSessions())
       return sessions.map(({ cwd, persistent }) => [cwd, persistent])

@@ -14,6 +14,7 @@ const FOLDER_POLICY_HOSTS: ReadonlySet<unknown> = new Set([HOST_LOCAL])
 export function folderPolicyHandlers(
   policies: FolderPolicyStore,
   defaultFolder: () => string,
+  onChange: () => void,
 ): Handlers<'kelvo:getFolderPolicy' | 'kelvo:setFolderPolicy'> {
   const answer = <Policy extends FolderPolicy>(policy: Policy) => ({
     ...policy,
@@ -37,7 +38,9 @@ export function folderPolicyHandlers(
           ...(typeof cloud === 'boolean' && { cloud }),
           ...(typeof host === 'string' && { host }),
         }
-        return answer(policies.set(rootPath, clean))
+        const changed = policies.set(rootPath, clean)
+        onChange()
+        return answer(changed)
       }, DEFAULT_POLICY),
   }
 }

@@ -43,7 +43,11 @@ test.each([
 
 test('a folder changes only in what a page may set, and outlives the app', async () => {
   storeWith(JSON.stringify({ folders: { '/a': { cloud: true, host: 'far', colour: 'red' } } }))
-  const handlers = folderPolicyHandlers(createFolderPolicyStore(file), () => '/a/b')
+  const handlers = folderPolicyHandlers(
+    createFolderPolicyStore(file),
+    () => '/a/b',
+    () => {},
+  )
   const set = (root: unknown, patch: unknown) =>
     handlers['kelvo:setFolderPolicy']({} as Page, root, patch)
 

@@ -146,7 +146,9 @@ export function createTerminals(app: App, workspaces: Workspaces) {
         },
         { killed: 0 },
       ),
-    ...folderPolicyHandlers(policies, defaultFolder),
+    ...folderPolicyHandlers(policies, defaultFolder, () =>
+      app.sendToAllWindows('kelvo:folderPolicyChanged', undefined),
+    ),
     ...reattachmentHandlers(
       app,
       sessions,

@@ -84,8 +84,9 @@ function useFolder(grid: Grid): void {
   useLayoutEffect(() => grid.change({ folders }), [grid, folders])
   useLayoutEffect(() => {
     grid.canvas.enterFolder(root)
-    void grid.policy.read()
+    void grid.policy.enterFolder()
   }, [grid, root])
+  useEffect(() => grid.policy.follow(), [grid])
 }
 
 function useActions({ canvas, sessions, work, change, state }: Grid, active: boolean): void {

@@ -271,14 +271,14 @@ test('what the pill says is asked for with every start, and each press of it cha
   // The main process knows the policy already.
   expect(await starts()).toEqual([undefined, undefined, undefined])
   answers.getFolderPolicy = { ok: true, cloud: true, host: 'local' }
-  await grid.policy.read()
+  await grid.policy.enterFolder()
   expect([says(), await starts()]).toEqual([true, [true, true, true]])
   grid.policy.flipOverride()
   expect([says(), await starts()]).toEqual([false, [false, false, false]])
 
   grid.canvas.enterFolder('/w/app')
   answers.getFolderPolicy = { ok: true, cloud: false, host: 'local' }
-  const reading = grid.policy.read()
+  const reading = grid.policy.enterFolder()
   expect(startsPersistent(grid.state.get())).toBeUndefined()
   await reading
   grid.policy.flipOverride()

@@ -64,6 +64,7 @@ export const terminalChannels = {
         Pick<FolderPolicy, 'cloud' | 'host'>
       >
     >(2),
+  'kelvo:folderPolicyChanged': push<void>(),
   'terminal:create':
     request<
       (

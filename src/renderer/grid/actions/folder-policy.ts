@@ -5,16 +5,28 @@ const NOT_SAVED = 'could not save the folder policy'
 
 /** Whether sessions of the folder outlive the app, by rule and for the next ones. */
 export function createFolderPolicy({ state, change, bridge }: GridCore) {
+  async function read(): Promise<void> {
+    const { root } = state.get()
+    const policy = await bridge.getFolderPolicy(root).catch(() => null)
+    if (policy && state.get().root === root) {
+      const { cloud, host, ok } = policy
+      change({ cloud: cloud === true, host: host || 'local', isPolicyRead: ok })
+      if (ok) change({ damagedPolicies: policy.damagedFile })
+    }
+  }
+
   return {
     /** After each change of folder. */
-    async read(): Promise<void> {
-      const { root } = state.get()
+    enterFolder(): Promise<void> {
       change({ override: null, isPolicyRead: false })
-      const policy = await bridge.getFolderPolicy(root).catch(() => null)
-      if (policy && state.get().root === root) {
-        const { cloud, host, ok } = policy
-        change({ cloud: cloud === true, host: host || 'local', isPolicyRead: ok })
-        if (ok) change({ damagedPolicies: policy.damagedFile })
+      return read()
+    },
+
+    /** Another window may change it. Beside the Core, so does another first folder. */
+    follow(): () => void {
+      const stops = [bridge.onFolderPolicyChanged(read), bridge.onWorkspacesChanged(read)]
+      return () => {
+        for (const stop of stops) stop()
       }
     },
 
