@@ -403,13 +403,15 @@ test('words that are being written keep their mode, whether a build begins or en
   room.draft.set('What does clay')
   await launch(room)
   expect(room.state.get().mode).toBe('consult')
-  room.startAnew()
   room.draft.set('')
-  await launch(room)
+  expect(room.state.get().mode).toBe('work')
   room.draft.set('Also a')
   page.exit('abc')
   await settled()
   expect(room.state.get().mode).toBe('work')
+  await room.send()
+  expect(page.bridge.agentBuildSpec).toHaveBeenCalledTimes(2)
+  expect(room.state.get().mode).toBe('consult')
 })
 
 const SINCE = {

@@ -24,20 +24,22 @@ export function createPersonaRoom(given: Omit<PersonaRoomParts, 'state'>) {
     isCollapsed: false,
     notice: '',
   })
+  /** What is being written was begun for the mode as it is: another one waits until that is gone. */
+  let isModeDue = false
   const parts: PersonaRoomParts = { ...given, state }
   const work = createWorkbenchLane({ ...parts, followWork })
   const builds = createBuildLane({ ...parts, endWorkbench: work.stop, launched: work.launched })
 
   function setMode(mode: ChatMode): void {
+    isModeDue = false
     state.set({ mode, notice: '' })
     pageState.write(modeKey, mode)
   }
 
   /** Where an agent is at work, words are for it; afterwards the operator's own choice counts again. */
   function followWork(): void {
-    // Those that are being written were begun for the mode as it is.
-    if (draft.text()) return
-    state.set({ mode: work.live() ? 'work' : readChatMode(modeKey) })
+    isModeDue = draft.text() !== ''
+    if (!isModeDue) state.set({ mode: work.live() ? 'work' : readChatMode(modeKey) })
   }
 
   function isBusy(): boolean {
@@ -59,10 +61,12 @@ export function createPersonaRoom(given: Omit<PersonaRoomParts, 'state'>) {
     /** Lives until the answer is called, which ends the work that it holds. */
     start(): () => void {
       const stopWork = work.start()
+      const stopWaiting = draft.subscribe(() => isModeDue && followWork())
       void load()
       return () => {
         builds.dispose()
         stopWork()
+        stopWaiting()
       }
     },
     /** For whoever comes back to it. */
@@ -83,12 +87,13 @@ export function createPersonaRoom(given: Omit<PersonaRoomParts, 'state'>) {
     async send(words = draft.text()): Promise<void> {
       const text = words.trim()
       if (!text || isBusy()) return
+      const { mode } = state.get()
       if (words === draft.text()) draft.set('')
       state.set({ notice: '' })
       if (!conversation.isLoaded()) await load()
       // Another message may have been sent meanwhile.
       if (isBusy()) return draft.set(words)
-      if (state.get().mode === 'consult') consults.ask(text)
+      if (mode === 'consult') consults.ask(text)
       else if (work.live()) void work.steer(text)
       else void specs.plan(text)
     },
