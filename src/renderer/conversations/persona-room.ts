@@ -106,9 +106,10 @@ export function createPersonaRoom(given: Omit<PersonaRoomParts, 'state'>) {
   }
 }
 
-/** What the operator wrote below a brief that stands there as it came. */
+/** What the operator wrote above and below a brief that stands there as it came. */
 function withoutBrief(text: string, brief: string): string {
-  return `${text}\n\n`.startsWith(`${brief}\n\n`) ? text.slice(brief.length + 2) : text
+  if (!brief) return text
+  return `\n\n${text}\n\n`.replace(`\n\n${brief}\n\n`, '\n\n').slice(2, -2)
 }
 
 export type PersonaRoom = ReturnType<typeof createPersonaRoom>
