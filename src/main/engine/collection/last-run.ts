@@ -1,5 +1,4 @@
 import type { ScheduleItem } from '../../../shared/operations/types.ts'
-import { findLastExpectedFire } from '../../../shared/schedules/cron.ts'
 import { nextFireMs } from '../../../shared/schedules/next-fire.ts'
 import type { Owners } from './run-owners.ts'
 
@@ -11,35 +10,65 @@ export interface Run {
   owners: Owners
 }
 
+/** When a job, by its place in the list, is due after a time. */
+type DueTimes = (job: number, afterMs: number) => number | null
+
+/**
+ * Keeps the last answer for each job: all runs after a failure ask the same, and for a yearly job the
+ * whole year is searched.
+ */
+export function createDueTimes(items: readonly ScheduleItem[]): DueTimes {
+  const answers = new Map<number, { afterMs: number; dueMs: number | null }>()
+  return (job, afterMs) => {
+    const known = answers.get(job)
+    if (known?.afterMs === afterMs) return known.dueMs
+    const dueMs = nextFireMs(items[job]!, new Date(afterMs), afterMs)
+    answers.set(job, { afterMs, dueMs })
+    return dueMs
+  }
+}
+
 /**
  * The later of two runs, unless it hides a failure: where a daily and a monthly job share a script, the
  * next daily run says nothing of the monthly one.
  */
-export function tellingRun(job: ScheduleItem, a: Run, b: Run): Run {
+export function tellingRun(job: number, a: Run, b: Run, dueAfter: DueTimes): Run {
   const [earlier, later] = a.tMs <= b.tMs ? [a, b] : [b, a]
-  return earlier.rc && !later.rc && !isMadeGood(job, earlier, later) ? earlier : later
+  const isHidden = earlier.rc && !later.rc && !isMadeGood(job, earlier, later, dueAfter)
+  return isHidden ? earlier : later
 }
 
 /** What may have been a sibling's run counts only once the job itself was due again. */
-function isMadeGood(job: ScheduleItem, failure: Run, { owners, rc, tMs }: Run): boolean {
+function isMadeGood(job: number, failure: Run, later: Run, dueAfter: DueTimes): boolean {
+  const { owners, rc, tMs } = later
   if (owners.certainty === 'certain' || owners.jobs.length === 1) return true
-  const dueMs = nextFireMs(job, new Date(failure.tMs), failure.tMs) ?? failure.tMs
-  return rc === 0 && tMs >= dueMs
+  return rc === 0 && tMs >= (dueAfter(job, failure.tMs) ?? 0)
 }
+
+/** Today and the week before it: no job that runs weekly or more often is missed. */
+const DAYS_BACK = 8
 
 /**
  * Of jobs that the feed can't tell apart, those that were due on the last day when any was: most failures
  * are those of the daily job, not of its monthly twin.
  */
-export function jobsAtFault(jobs: number[], items: readonly ScheduleItem[], tMs: number): number[] {
+export function jobsAtFault(
+  jobs: number[],
+  items: readonly ScheduleItem[],
+  tMs: number,
+  dueAfter: DueTimes,
+): number[] {
   if (jobs.length < 2) return jobs
-  const dueMs = jobs.map((job) => lastDueMs(items[job]!, tMs))
-  const dayMs = new Date(Math.max(...dueMs)).setHours(0, 0, 0, 0)
-  return jobs.filter((_, index) => dueMs[index]! >= dayMs)
-}
-
-/** Zero for what runs by hand or wasn't due for a week. An interval may be due at any time. */
-function lastDueMs({ cron, everyMinutes }: ScheduleItem, tMs: number): number {
-  if (everyMinutes) return tMs
-  return (cron && findLastExpectedFire(cron, tMs)) || 0
+  const day = new Date(tMs)
+  day.setHours(0, 0, 0, 0)
+  for (let daysBack = 0; daysBack < DAYS_BACK; daysBack += 1) {
+    const beforeMs = day.getTime() - 1
+    // An interval may be due at any time.
+    const due = jobs.filter(
+      (job) => items[job]!.everyMinutes || (dueAfter(job, beforeMs) ?? Infinity) <= tMs,
+    )
+    if (due.length > 0) return due
+    day.setDate(day.getDate() - 1)
+  }
+  return jobs
 }

@@ -4,7 +4,7 @@ import { parseRecord, text } from '../../../shared/values.ts'
 import { followLines } from '../../application/follow-lines.ts'
 import { resolveReference } from '../automation-index/references.ts'
 import type { EngineFrame } from '../core/frame.ts'
-import { jobsAtFault, type Run, tellingRun } from './last-run.ts'
+import { createDueTimes, jobsAtFault, type Run, tellingRun } from './last-run.ts'
 import { createOwnerFinder } from './run-owners.ts'
 import type { JobList, ListedJob } from './schedule.ts'
 
@@ -37,6 +37,7 @@ export function createRunReader(frame: EngineFrame) {
 /** Keeps no more than it answers: each run may have a command of its own, with a date or an id. */
 function followRuns(frame: EngineFrame, items: readonly ListedJob[]) {
   const findOwners = createOwnerFinder(frame, items)
+  const dueAfter = createDueTimes(items)
   const history: RunHistory = { recent: [], known: new Map(), alike: new Map() }
   const { recent, known, alike } = history
   let nowMs = 0
@@ -61,13 +62,13 @@ function followRuns(frame: EngineFrame, items: readonly ListedJob[]) {
       }
       const rc = readExitCode(row.rc)
       const { jobs, certainty } = findOwners(names, (job) => !known.has(job))
-      const owners = { jobs: rc ? jobsAtFault(jobs, items, tMs) : jobs, certainty }
+      const owners = { jobs: rc ? jobsAtFault(jobs, items, tMs, dueAfter) : jobs, certainty }
       const run = { row, tMs, rc, owners }
       const last = certainty === 'alike' ? alike : known
       for (const job of owners.jobs) {
         const before = last.get(job)
         const isFirst = !before || isToCome(before)
-        last.set(job, isFirst ? run : tellingRun(items[job]!, before, run))
+        last.set(job, isFirst ? run : tellingRun(job, before, run, dueAfter))
       }
       const place = recent.findIndex((other) => isToCome(other) || other.tMs <= tMs)
       recent.splice(place < 0 ? recent.length : place, 0, run)
