@@ -101,8 +101,8 @@ export function createOwnerFinder(
 
 function claimOf(job: Job, { name, command, labelledCommand, scripts }: Clues): number {
   const isNamed = job.wholes.includes(name.whole)
-  const isOneWord = isLastWord(name) && name.short === job.name.whole
-  const isShort = job.shorts.includes(name.short) && !isOneWord && !isElsewhere(job, name)
+  const isShort =
+    job.shorts.includes(name.short) && !isOneWordOf(name, job) && !isElsewhere(job, name)
   if (labelledCommand && job.commands.some((own) => startsAlike(own, labelledCommand))) {
     return isNamed || isShort ? CLAIM.nameAndCommand : CLAIM.command
   }
@@ -114,9 +114,9 @@ function claimOf(job: Job, { name, command, labelledCommand, scripts }: Clues): 
 }
 
 function isAlike(job: Job, { name, command, scripts }: Clues): boolean {
-  if (isElsewhere(job, name) || isOther(job, name, command)) return false
+  if (isOneWordOf(name, job) || isElsewhere(job, name) || isOther(job, name, command)) return false
   const own = [job.name.short, ...job.commands.map((one) => one.name)]
-  return distinct([name.short, ...scripts]).some(
+  return scripts.some(
     (slug) =>
       holdsWords(job.purpose, slug) ||
       own.some((one) => holdsName(one, slug) || holdsName(slug, one)),
@@ -142,13 +142,20 @@ function readClues(run: RunNames, prefixes: string[]): Clues {
     name,
     command,
     labelledCommand: name.short === script ? command : undefined,
-    scripts: distinct([isLastWord(name) ? '' : name.short, nameKey(run.commandSlug), script]),
+    scripts: distinct([tellingName(name), nameKey(run.commandSlug), script]),
   }
 }
 
-/** "ops.jobs.daily-brief" is the job "Daily brief", but "clients.acme.sync" isn't "Sync". */
-function isLastWord({ namespace, short }: JobName): boolean {
-  return namespace !== '' && !short.includes('-')
+/** "ops.jobs.daily-brief" is the job "Daily brief", but "clients.acme.sync" is "Acme sync", not "Sync". */
+function tellingName({ namespace, short }: JobName): string {
+  const [, group = ''] = namespace.split('.')
+  return namespace === '' || short.includes('-') ? short : `${group}-${short}`
+}
+
+/** "Acme" isn't "clients.acme.sync" either. */
+function isOneWordOf(label: JobName, job: Job): boolean {
+  const name = tellingName(label)
+  return name !== label.short && name.split('-').includes(job.name.whole)
 }
 
 function fitOf({ commands }: Job, command: JobCommand | undefined): number {

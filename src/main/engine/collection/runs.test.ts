@@ -126,7 +126,9 @@ test.each([
   ['nightly', 'php /srv/shop/cron.php orders', ['Shop orders'], false],
   ['ops.jobs.daily-brief', '', ['Daily brief'], false],
   ['clients.acme.cron', '', ['Shop orders'], true],
-  ['clients.acme.brief', '', ['Brief', 'Daily brief'], true],
+  ['clients.acme.brief', '', [], false],
+  ['clients.pruning.photos', '', [], false],
+  ['clients.daily.brief', '', ['Daily brief'], false],
 ])('the run "%s" of "%s" belongs to %j', (label, command, jobs, isGuess) => {
   // Their writers leave out what they can't spell.
   const labelSlug = label
