@@ -102,7 +102,7 @@ export const AutomationRowCard = memo(function AutomationRowCard(props: Automati
           {lateEntry?.late && (
             <span
               className={classNames(styles.late, styles.raised)}
-              title={`Due at ${formatFireDateTime(lateEntry.dueMs)}; no matching run since. Based on this row's own run-feed coverage.`}
+              title={`Expected ~${formatFireDateTime(lateEntry.dueMs)}; no matching run within 15 min. Based on this row's own run-feed coverage.`}
             >
               late
             </span>

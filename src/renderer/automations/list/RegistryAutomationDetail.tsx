@@ -113,10 +113,9 @@ function describeNextFire({ nextFireMs, kind, everyMinutes, lastRun }: Automatio
 
 function describeLastFire({ dueMs, hasRunSince, late }: AutomationLateEntry): string {
   const time = formatFireDateTime(dueMs)
-  if (late) return `Late since ${time} — no matching run has followed.`
-  return hasRunSince
-    ? `Last expected fire ${time} — it ran.`
-    : `Due at ${time} — late only after 15 minutes.`
+  if (late) return `First missed fire ${time} — no matching run since (late)`
+  const outcome = hasRunSince ? 'a matching run followed' : 'inside the 15-minute grace window'
+  return `Last expected fire ${time} — ${outcome}`
 }
 
 function RunHistory({ row, runs }: { row: AutomationRow; runs: readonly FeedEvent[] }) {
