@@ -2,7 +2,7 @@
 export interface MissingGoogleClient {
   /** Where its file belongs. */
   file: string
-  /** Something is there, but it names no client. */
+  /** Something is there, but it names no client for mail with its secret. */
   exists: boolean
 }
 

@@ -28,6 +28,6 @@ export function GoogleClientSteps({ client }: { client: MissingGoogleClient }) {
 /** For whoever believes it is done. */
 export function missingClientText({ file, exists }: MissingGoogleClient): string {
   return exists
-    ? `${file} is there, but names no Google client. Download it from the console once more.`
+    ? `${file} is there, but names no complete Google client for mail. Download it from the console once more.`
     : `There is no file ${file} yet.`
 }

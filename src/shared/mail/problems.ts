@@ -10,7 +10,10 @@ const RECONNECT =
 const KNOWN: readonly [pattern: RegExp, text: string, reconnect?: true][] = [
   [/^no-creds/, 'Gmail is not connected yet. Run the setup command.', true],
   [/^(?:bad-token|token-expired)|invalid_grant|invalid credentials|:401:/i, RECONNECT, true],
-  [/^no-client-creds/, 'credentials.json in your credentials folder names no Google client.'],
+  [
+    /^no-client-creds/,
+    'credentials.json in your credentials folder names no complete Google client for mail.',
+  ],
   [/^bad-user/, 'ORRELIN_GMAIL_USER must be a short name of small letters and digits.'],
   [/^sync-in-flight/, 'Another sync is still running.'],
   [
