@@ -102,7 +102,7 @@ test('whoever names a script or a command is not told to do so', () => {
   const neither = [
     'See the notes',
     'Publish the Next.js site',
-    'Update Next.js/React',
+    'Update Vue.js/React.js',
     'Copies `/srv/photos`',
     'Checks https://shop.example/index.php',
     '',

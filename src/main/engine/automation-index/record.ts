@@ -58,7 +58,7 @@ export function describeAutomation(
   const { name, agent, schedule, purpose } = item
   const text = [name, agent, schedule, purpose].join(' ').toLowerCase()
   const writtenPurpose = sources.writtenPurposes.get(purpose) ?? purpose
-  const runPreview = previewCommand(writtenPurpose)
+  const runPreview = previewCommand(sources.frame, writtenPurpose)
   const findings = [
     ownRow(sources, item),
     runPreview ? commandPreview(runPreview) : { files: [], evidence: [] },

@@ -1,8 +1,11 @@
-import { existsSync } from 'node:fs'
+import { constants, existsSync, type Stats } from 'node:fs'
+import { homedir } from 'node:os'
 import { isAbsolute, join, normalize } from 'node:path'
 import type { RelatedFileKind } from '../../../shared/operations/model.ts'
 import { codeIn, stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
 import { workspaceFileAliases } from '../../application/core-places.ts'
+import { safeStat } from '../../application/files.ts'
+import { isInside } from '../../workspaces/path-boundary.ts'
 import type { EngineFrame } from '../core/frame.ts'
 
 /** A relative reference must begin its word: the tail of a longer path on some host is none. */
@@ -49,33 +52,49 @@ const BARE_COMMAND = new RegExp(
 
 const SCRIPT = /[\p{L}\p{M}\p{N}_-]\.(?:sh|[cm]?js|ts|py|rb|php)(?![\w-])/iu
 const PRODUCT = /^[A-Z]\w*\.js$/
+/** Addresses and products, as "Vue.js/React.js", have slashes too. */
+const NO_PATH = /:\/\/|^\W*[A-Z]\w*\.js\//
 
 /** In backticks, or else with its folder: "Next.js" is a product. */
 export function namesScript(text: string): boolean {
   const inFolders = text
     .split(/\s+/)
-    .filter((word) => !word.includes('://'))
+    .filter((word) => !NO_PATH.test(word))
     .flatMap((path) => path.split('/').slice(1))
   return inFolders.some((file) => SCRIPT.test(file)) || codeIn(text).some(isScript)
 }
 
 function isScript(code: string): boolean {
-  return SCRIPT.test(code) && !PRODUCT.test(code)
+  const words = code.split(/\s+/).filter((word) => !NO_PATH.test(word))
+  return words.some((word) => SCRIPT.test(word)) && !PRODUCT.test(code)
 }
 
-/** What stands alone may be anything, as the folder `/srv/photos`, unless it lies where programs do. */
-function isCommand(code: string): boolean {
+/** What stands alone may be anything, as the folder `/srv/photos`, unless it is known for a program. */
+function isCommand(frame: EngineFrame, code: string): boolean {
   const [program = '', ...rest] = code.split(/\s+/).filter((word) => !word.includes('='))
   // `Kunden 2026` is a folder, and `the notes` are just that.
-  const isProgram = /^(?:.*\/)?[a-z][^/]*$/.test(program) && !/^(?:the|an?)$/.test(program)
-  return isProgram && (rest.length > 0 || /(?:^|\/)s?bin\/[^/]+$/.test(program))
+  const mayStart = /^(?:.*\/)?[a-z][^/]*$/.test(program) && !/^(?:the|an?)$/.test(program)
+  if (!mayStart || findFile(frame, code)?.isDirectory()) return false
+  return rest.length > 0 || /(?:^|\/)s?bin\/[^/]+$/.test(program) || isProgram(frame, program)
+}
+
+function isProgram(frame: EngineFrame, path: string): boolean {
+  const file = path.includes('/') ? findFile(frame, path) : null
+  return file?.isFile() === true && (file.mode & constants.S_IXUSR) !== 0
+}
+
+/** Only where the Core and the operator's own files are: a drive that is away would hold up all else. */
+function findFile(frame: EngineFrame, reference: string): Stats | null {
+  const path = resolveReference(frame, reference.replace(/^~(?=\/)/, homedir()))
+  const isNear = path && [frame.workspaceRoot, homedir()].some((root) => isInside(path, root))
+  return isNear ? safeStat(path) : null
 }
 
 /** The command a job seems to run. It is only ever shown. */
-export function previewCommand(text: string): string {
+export function previewCommand(frame: EngineFrame, text: string): string {
   const commands = codeIn(text)
     .map((code) => code.trim())
-    .filter((code) => isScript(code) || isCommand(code))
+    .filter((code) => isScript(code) || isCommand(frame, code))
   return (
     commands.find((command) => /bash|node|python|brackwell/i.test(command)) ??
     BARE_COMMAND.exec(stripInlineMarkdown(text))?.[0] ??
