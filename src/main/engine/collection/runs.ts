@@ -61,7 +61,8 @@ function followRuns(frame: EngineFrame, items: readonly ListedJob[]) {
         commandSlug: text(row.commandSlug),
       }
       const rc = readExitCode(row.rc)
-      const { jobs, certainty } = findOwners(names, (job) => !known.has(job))
+      const { jobs: found, certainty } = findOwners(names)
+      const jobs = certainty === 'alike' ? found.filter((job) => !known.has(job)) : found
       const owners = { jobs: rc ? jobsAtFault(jobs, items, tMs, dueAfter) : jobs, certainty }
       const run = { row, tMs, rc, owners }
       const last = certainty === 'alike' ? alike : known
