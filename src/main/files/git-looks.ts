@@ -1,8 +1,9 @@
 import { relative } from 'node:path'
-import { setTimeout } from 'node:timers/promises'
+import { setTimeout as wait } from 'node:timers/promises'
 import { createQueue } from '../application/queue.ts'
 import { readGit } from '../git/index.ts'
 import { parseGitStatus, splitRecords } from '../git/output.ts'
+import { isInside } from '../workspaces/path-boundary.ts'
 import { collectGitStatuses, type GitStatuses } from './git-status.ts'
 import { withSlashes } from './workspace-paths.ts'
 
@@ -22,6 +23,7 @@ interface Answer {
 }
 
 interface Look {
+  folder: string
   coming: Promise<Answer>
   answer?: Answer
   /** Of the look before. */
@@ -29,7 +31,10 @@ interface Look {
   /** Somebody was given the former answer. */
   isLate: boolean
   endedAt: number
+  /** Files have changed since it began. */
   isOutdated: boolean
+  /** Somebody was given an outdated answer, so git is asked once more. */
+  again?: NodeJS.Timeout
 }
 
 /**
@@ -43,24 +48,37 @@ export function createGitLooks(
   const looks = new Map<string, Look>()
   const queue = createQueue(LOOKS_AT_ONCE)
 
-  function isFresh({ answer, endedAt, isOutdated }: Look): boolean {
-    if (!answer) return true
-    const age = performance.now() - endedAt
-    return age < (isOutdated ? Math.min(FRESH_MS, answer.took * 4) : FRESH_MS)
+  /** Milliseconds until git may be asked again. */
+  function restOf({ endedAt, isOutdated }: Look, { took }: Answer): number {
+    const rest = isOutdated ? Math.min(FRESH_MS, took * 4) : FRESH_MS
+    return endedAt + rest - performance.now()
   }
 
+  /** Whoever was given an answer older than a change is told once git says something else. */
+  function followChange(look: Look, answer: Answer): void {
+    if (!look.isOutdated) return
+    look.again ??= setTimeout(() => begin(look.folder), restOf(look, answer)).unref()
+  }
+
+  const isFresh = (look: Look) => !look.answer || restOf(look, look.answer) > 0
+
   function begin(folder: string): Look {
+    const last = looks.get(folder)
+    clearTimeout(last?.again)
     const look: Look = {
+      folder,
       coming: queue(() => askGit(folder, repositoryRoot(folder) ?? folder)),
-      former: looks.get(folder)?.answer,
-      isLate: false,
+      former: last?.answer,
+      isLate: !!last?.again,
       endedAt: 0,
       isOutdated: false,
     }
     looks.set(folder, look)
     void look.coming.then((answer) => {
       Object.assign(look, { answer, endedAt: performance.now() })
-      if (look.isLate && answer.text !== (look.former?.text ?? '')) onLateAnswer?.(folder)
+      if (!look.isLate) return
+      if (answer.text !== (look.former?.text ?? '')) onLateAnswer?.(folder)
+      followChange(look, answer)
     })
     return look
   }
@@ -71,9 +89,12 @@ export function createGitLooks(
       const last = looks.get(folder)
       const look = last && isFresh(last) ? last : begin(folder)
       const isSlow = look.former && look.former.took > SLOW_MS
-      const limit = setTimeout(isSlow ? 0 : Math.max(0, milliseconds), null, { ref: false })
+      const limit = wait(isSlow ? 0 : Math.max(0, milliseconds), null, { ref: false })
       const answer = look.answer ?? (await Promise.race([look.coming, limit]))
-      if (answer) return answer.statuses
+      if (answer) {
+        followChange(look, answer)
+        return answer.statuses
+      }
       look.isLate = true
       return look.former?.statuses ?? collectGitStatuses(folder, [])
     },
@@ -81,7 +102,7 @@ export function createGitLooks(
     noteChange(folder: string): void {
       const root = repositoryRoot(folder)
       for (const [place, look] of looks) {
-        if (repositoryRoot(place) === root) look.isOutdated = true
+        if (repositoryRoot(place) === root || isInside(place, folder)) look.isOutdated = true
       }
     },
   }

@@ -2,7 +2,7 @@ import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { FileEntry } from '../../shared/files/types.ts'
-import { writeFiles } from '../application/test-folder.ts'
+import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { git, initRepository } from '../git/test-repository.ts'
 import { createEntries } from './file-entries.ts'
 import { createGitDecorations } from './git-decorations.ts'
@@ -116,6 +116,26 @@ test('rows wait for no slow repository, and their marks follow', async () => {
     ['slow/.gitignore', 1],
     ['slow/a.md', 1, 'modified'],
   ])
+})
+
+test('marks follow a change that was listed before git could be asked again', async () => {
+  const base = temporaryFolder({ 'shop/a.md': '', 'site/a.md': '' })
+  const folders = [join(base, 'shop'), join(base, 'site')]
+  const late = vi.fn()
+  const git = createGitDecorations({ patience: 60_000, onLateAnswer: late })
+  const marks = () => {
+    const reader = git.reader([])
+    const mark = async (folder: string) =>
+      (await reader.decoration(join(folder, 'a.md'), false)).status
+    return Promise.all(folders.map(mark))
+  }
+  folders.forEach(initRepository)
+  expect(await marks()).toEqual([null, null])
+  for (const folder of folders) writeFiles(folder, { 'a.md': 'changed' })
+  git.noteChange(base)
+  expect(await marks()).toEqual([null, null])
+  await vi.waitFor(() => expect(late).toHaveBeenCalledTimes(2))
+  expect(await marks()).toEqual(['modified', 'modified'])
 })
 
 test('the depth is bounded, and a file lists its folder', async () => {
