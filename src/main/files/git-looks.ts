@@ -2,15 +2,17 @@ import { relative } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { createQueue } from '../application/queue.ts'
 import { readGit } from '../git/index.ts'
-import { parseGitStatus, splitRecords } from '../git/output.ts'
+import { type GitStatusRecord, parseGitStatus, splitRecords } from '../git/output.ts'
 import { isInside } from '../workspaces/path-boundary.ts'
 import { collectGitStatuses, type GitStatuses } from './git-status.ts'
 import { withSlashes } from './workspace-paths.ts'
 
 const FRESH_MS = 2500
 const LIMITS = { timeout: 4000, maxBuffer: 8 * 1024 * 1024 }
-/** Many slow repositories must leave room for the other programs that the app runs. */
-const LOOKS_AT_ONCE = 8
+/** Each runs two programs, and many slow ones must leave room for the others that the app runs. */
+const LOOKS_AT_ONCE = 6
+/** How `git status` marks such a file. */
+const IGNORED = '!!'
 /** Nobody waits twice for a repository that took longer. */
 const SLOW_MS = 2000
 
@@ -108,48 +110,70 @@ export function createGitLooks(
   }
 }
 
-/** A failed run hides and decorates nothing. */
+/**
+ * A failed run hides and decorates nothing. That a repository ignores a connected folder, or one above
+ * it, says nothing about the files inside.
+ */
 async function askGit(folder: string, root: string): Promise<Answer> {
   const startedAt = performance.now()
-  const status = ['status', '--porcelain=v1', '-z', '--untracked-files=normal'] as const
-  const isTop = folder === root
-  const [{ ok, stdout }, ignored] = await Promise.all([
-    readGit(folder, [...status, ...(isTop ? ['--ignored'] : ['--', '.'])], LIMITS),
-    isTop ? [] : listIgnored(folder, withSlashes(relative(root, folder))),
+  const way = `${withSlashes(relative(root, folder))}/`
+  const status = [
+    'status',
+    '--porcelain=v1',
+    '-z',
+    '--untracked-files=normal',
+    '--ignored',
+  ] as const
+  const [{ ok, stdout }, rule] = await Promise.all([
+    readGit(folder, [...status, '--', '.'], LIMITS),
+    folder === root ? null : findRuleAgainst(folder),
   ])
-  const changed = ok ? stdout : ''
-  const records = [...parseGitStatus(changed), ...ignored.map((path) => ({ code: '!!', path }))]
+  const records = ok ? parseGitStatus(stdout) : []
+  const changed = records.filter(({ code }) => code !== IGNORED)
+  const ignored = rule
+    ? await listIgnored(folder, way, rule)
+    : records.filter(({ code }) => code === IGNORED)
+  const isAllIgnored = ignored.some(({ path }) => way.startsWith(path))
+  const found = isAllIgnored ? changed : [...changed, ...ignored]
   return {
-    text: [changed, ...ignored].join('\0'),
-    statuses: collectGitStatuses(root, records),
+    text: found.map(({ code, path }) => `${code} ${path}`).join('\0'),
+    statuses: collectGitStatuses(root, found),
     took: performance.now() - startedAt,
   }
 }
 
-/** What a repository ignores in a folder, whether it ignores that folder or not. */
-async function listIgnored(folder: string, way: string): Promise<string[]> {
-  const names = way.replace(/[\\*?[\]]/g, '\\$&').split('/')
-  const rules = [
-    '--ignored',
-    '--exclude-standard',
-    ...names.map((_, index) => `--exclude=!/${names.slice(0, index + 1).join('/')}/`),
-  ]
-  const [ignored, added, addedAnyway] = await Promise.all([
-    listFiles(folder, ['--others', '--directory', ...rules]),
-    listFiles(folder, ['--cached']),
-    listFiles(folder, ['--cached', ...rules]),
-  ])
-  // Some repositories ignore every name, and hold what was added in spite of that.
-  const ignoresAll =
-    added.length > 0 ? addedAnyway.length === added.length : ignored.includes(`${way}/`)
-  return ignoresAll ? [] : ignored
+/** What stands in a `.gitignore` against a folder, such as `clients/`, or `*` where a home is kept in git. */
+async function findRuleAgainst(folder: string): Promise<string | null> {
+  const { stdout } = await readGit(
+    folder,
+    ['check-ignore', '--verbose', '--no-index', '--', folder],
+    // This command fails where patterns are off, and knows none.
+    { ...LIMITS, environment: { GIT_LITERAL_PATHSPECS: '0' } },
+  )
+  // The file and its line come before the rule, the folder behind it. Exceptions begin with "!".
+  return /:\d+:([^!].*)\t/.exec(stdout)?.[1] ?? null
 }
 
-async function listFiles(folder: string, options: string[]): Promise<string[]> {
+/** What the other rules of a repository say about the files in a folder that it ignores. */
+async function listIgnored(folder: string, way: string, rule: string): Promise<GitStatusRecord[]> {
+  const names = way
+    .replace(/[\\*?[\]]/g, '\\$&')
+    .split('/')
+    .slice(0, -1)
+  const exceptions = [rule, ...names.map((_, index) => `/${names.slice(0, index + 1).join('/')}/`)]
   const { ok, stdout } = await readGit(
     folder,
-    ['ls-files', '--full-name', '-z', ...options],
+    [
+      'ls-files',
+      '--full-name',
+      '-z',
+      '--others',
+      '--directory',
+      '--ignored',
+      '--exclude-standard',
+      ...exceptions.map((exception) => `--exclude=!${exception}`),
+    ],
     LIMITS,
   )
-  return ok ? splitRecords(stdout) : []
+  return ok ? splitRecords(stdout).map((path) => ({ code: IGNORED, path })) : []
 }

@@ -61,6 +61,7 @@ test('names may end in a blank, and hold their accents in either form', async ()
 test.each([
   // As for a home folder that is kept in git.
   ['whatever was not added', '*\n', ['a.md', 'added.md', 'logs']],
+  ['all but some names', '*\n!*.md\n', ['a.md', 'added.md', 'logs']],
   ['the folders of all clients', 'clients/\nlogs/\n', ['a.md', 'added.md']],
   ['what programs write', 'logs/\n', ['a.md', 'added.md']],
 ])('a repository that ignores %s shows the folder connected in it', async (_, rules, shown) => {

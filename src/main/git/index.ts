@@ -61,7 +61,6 @@ export async function readGit(
   const [command, ...rest] = args
   const look = withinLimits(timeout, [
     'git',
-    '--literal-pathspecs',
     '--no-optional-locks',
     ...NO_EXTRAS,
     command,
@@ -86,8 +85,7 @@ export function changeGit(
   args: readonly string[],
   options: GitOptions = {},
 ): Promise<GitResult> {
-  const command = ['git', '--literal-pathspecs', ...args] as const
-  return run(command, folder, options, environmentOutsideRepositories())
+  return run(['git', ...args], folder, options, environmentOutsideRepositories())
 }
 
 function run(
@@ -107,5 +105,9 @@ function run(
 /** Started from a git hook, this process would otherwise point every run at that repository. */
 function environmentOutsideRepositories(): NodeJS.ProcessEnv {
   const variables = Object.entries(process.env).filter(([name]) => !OF_ONE_REPOSITORY.has(name))
-  return { ...Object.fromEntries(variables), GIT_TERMINAL_PROMPT: '0' }
+  return {
+    ...Object.fromEntries(variables),
+    GIT_LITERAL_PATHSPECS: '1',
+    GIT_TERMINAL_PROMPT: '0',
+  }
 }
