@@ -13,7 +13,7 @@ const LIMITS = { timeout: 4000, maxBuffer: 8 * 1024 * 1024 }
 const LOOKS_AT_ONCE = 6
 /** How `git status` marks such a file. */
 const IGNORED = '!!'
-/** Nobody waits twice for a repository that took longer. */
+/** Nobody waits twice for a repository that took longer, or longer than they would wait. */
 const SLOW_MS = 2000
 
 interface Answer {
@@ -40,8 +40,8 @@ interface Look {
 }
 
 /**
- * Keeps what git says of a folder for a while. After a change it is asked again sooner, but never so
- * often that it takes more than a fifth of the time.
+ * Keeps what git says of a folder for a while. After a change it is asked again sooner where it is
+ * quick, so that it takes no more than a fifth of the time.
  */
 export function createGitLooks(
   repositoryRoot: (folder: string) => string | null,
@@ -90,7 +90,7 @@ export function createGitLooks(
     async within(folder: string, milliseconds: number): Promise<GitStatuses> {
       const last = looks.get(folder)
       const look = last && isFresh(last) ? last : begin(folder)
-      const isSlow = look.former && look.former.took > SLOW_MS
+      const isSlow = look.former && look.former.took > Math.min(SLOW_MS, milliseconds)
       const limit = wait(isSlow ? 0 : Math.max(0, milliseconds), null, { ref: false })
       const answer = look.answer ?? (await Promise.race([look.coming, limit]))
       if (answer) {
