@@ -48,8 +48,14 @@ test('a text that grows shows what it would have shown at once', () => {
 
 test.each([
   ['quotes nested deep', '>'.repeat(50_000)],
+  ['a paragraph without end', 'a '.repeat(120_000)],
   ['a crowd of words', '*a* '.repeat(50_000)],
   ['one long address of many links', `${'[a][b] '.repeat(5000)}\n\n[b]: /${'c'.repeat(10_000)}`],
 ])('%s would exhaust the parser or the page', (_, text) => {
   expect(parseMarkdown({ text, shown: [] })).toBeNull()
+})
+
+test('a picture within the text is none of its length', () => {
+  const picture = `data:image/png;base64,${'A'.repeat(300_000)}`
+  expect(parseMarkdown({ text: `![Plan](${picture})` })?.blocks[0]?.html).toContain(picture)
 })

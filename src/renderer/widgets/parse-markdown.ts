@@ -4,6 +4,8 @@ import type { MarkdownText, ParsedText } from './parsed-text.ts'
 
 /** More would hold up the page for seconds. A text of 900 KB seldom has as many. */
 const MOST_ELEMENTS = 20_000
+/** Characters of one paragraph or code block: the browser lays these out as a whole. */
+const LONGEST_PART = 200_000
 
 /**
  * Null where that is too much for the parser, as quotes nested thousands deep are, or what it makes of
@@ -28,5 +30,6 @@ const SHORT_HTML = 100_000
 /** One long address that thousands of links name becomes thousands of long ones. */
 function isTooMuch(html: string, text: string): boolean {
   if (html.length > SHORT_HTML + MOST_GROWTH * text.length) return true
-  return html.split(/<[a-z]/, MOST_ELEMENTS + 2).length > MOST_ELEMENTS + 1
+  const parts = html.split(/<[a-z][^>]*/, MOST_ELEMENTS + 2)
+  return parts.length > MOST_ELEMENTS + 1 || parts.some(({ length }) => length > LONGEST_PART)
 }
