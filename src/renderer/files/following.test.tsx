@@ -86,6 +86,8 @@ function holdDisk(): () => void {
 const open = (path: string) => act(async () => root.render(<Text path={path} />))
 const type = (text: string) => act(async () => session.edit(text))
 const save = () => act(async () => void (await session.save()))
+/** While another save is under way, which it would wait for. */
+const askToSave = () => act(async () => void session.save())
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -140,9 +142,9 @@ test('a save during another one follows it, with the words of its moment', async
   const goOn = holdDisk()
   await open('/w/a')
   await type('first')
-  await act(async () => void session.save())
+  await askToSave()
   await type('first, second')
-  await save()
+  await askToSave()
   await type('first, second, third')
   await act(async () => goOn())
   expect(disk.get('/w/a')).toBe('first, second')
@@ -153,9 +155,9 @@ test('a save asked for as another one ends waits for the one before it', async (
   const goOn = holdDisk()
   await open('/w/a')
   await type('first')
-  await act(async () => void session.save())
+  await askToSave()
   await type('second')
-  await save()
+  await askToSave()
   await type('third')
   // Outside of `act`, keys are pressed also between what is shown and its effects, as in the app.
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false)
@@ -174,8 +176,8 @@ test('a save asked for twice writes its words once', async () => {
   const goOn = holdDisk()
   await open('/w/a')
   await type('mine')
-  await act(async () => void session.save())
-  await save()
+  await askToSave()
+  await askToSave()
   await type('mine, and more')
   await act(async () => goOn())
   expect(writes).toEqual(['mine'])
