@@ -7,6 +7,8 @@ interface FileSession {
   file: TextFileRead | null
   draft: string
   busy: boolean
+  /** What the last save was to write. */
+  saving: string | null
   /** What became of the last save or commit. */
   error: string | null
   /** Why there is no such file to be read or saved; null while there is. */
@@ -22,6 +24,7 @@ export const NEW_SESSION: FileSession = {
   file: null,
   draft: '',
   busy: true,
+  saving: null,
   error: null,
   away: null,
   notice: null,
@@ -29,7 +32,7 @@ export const NEW_SESSION: FileSession = {
 }
 
 export type SessionChange =
-  | { kind: 'busy' }
+  | { kind: 'busy'; saving?: string }
   | { kind: 'read'; file: TextFileRead; asked: boolean; unsaved?: UnsavedEdit | null }
   | { kind: 'typed'; draft: string }
   | { kind: 'conflict'; file: TextFileRead }
@@ -46,7 +49,7 @@ export function isDirty({ file, draft }: FileSession): boolean {
 export function changeSession(session: FileSession, change: SessionChange): FileSession {
   switch (change.kind) {
     case 'busy':
-      return { ...session, busy: true, error: null, conflict: null }
+      return { ...session, busy: true, saving: change.saving ?? null, error: null, conflict: null }
     case 'read': {
       // A failed save may itself change the folder, and so lead to a read that nobody asked for.
       const error = change.asked || !session.file ? null : session.error
@@ -80,10 +83,10 @@ function withRead(
   { file, asked, unsaved }: Extract<SessionChange, { kind: 'read' }>,
 ): FileSession {
   if (!session.file && unsaved && unsaved.draft !== file.content) {
-    const isSame = unsaved.content === file.content
+    const isSame = [unsaved.content, unsaved.saving].includes(file.content)
     return {
       ...session,
-      file: { ...file, content: unsaved.content },
+      file: isSame ? file : { ...file, content: unsaved.content },
       draft: unsaved.draft,
       notice: isSame ? 'edits-restored' : 'changed-on-disk',
     }

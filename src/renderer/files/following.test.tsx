@@ -3,6 +3,7 @@ import { act, useLayoutEffect } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pathIsGone } from '../../shared/failure.ts'
+import { pageState } from '../page-state.ts'
 import { useFileSession } from './use-file-session.ts'
 import { usePicture } from './use-picture.ts'
 
@@ -40,11 +41,6 @@ vi.mock('../bridge.ts', () => ({
       return () => listeners.delete(listener)
     },
   },
-}))
-vi.mock('./unsaved-edits.ts', () => ({
-  readUnsavedEdit: async () => null,
-  keepEditNow() {},
-  useKeptEdit: () => ({}),
 }))
 
 let root: Root
@@ -99,6 +95,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   act(() => root.unmount())
+  for (const key of pageState.keys()) pageState.remove(key)
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
@@ -170,6 +167,23 @@ test('a save asked for as another one ends waits for the one before it', async (
   await vi.waitFor(() => expect(session.dirty).toBe(false))
   expect(writes).toEqual(['first', 'second', 'third'])
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+})
+
+test('after a crash, what a save had written is nobody else’s', async () => {
+  holdDisk()
+  await open('/w/a')
+  await type('mine')
+  await askToSave()
+  await type('mine, and more')
+  disk.set('/w/a', 'mine')
+  act(() => root.unmount())
+
+  root = createRoot(document.createElement('div'))
+  diskIsFree = Promise.resolve()
+  await open('/w/a')
+  expect(session).toMatchObject({ draft: 'mine, and more', notice: 'edits-restored' })
+  await save()
+  expect(disk.get('/w/a')).toBe('mine, and more')
 })
 
 test('a save asked for twice writes its words once', async () => {
