@@ -224,6 +224,21 @@ test('a read that hangs holds up neither a save nor what is read after it', asyn
   expect(session).toMatchObject({ draft: 'four', dirty: false })
 })
 
+test('words typed while a slow drive is read are not among the discarded ones', async () => {
+  await open('/w/a')
+  await type('mine')
+  let goOn = () => {}
+  answer = new Promise((resolve) => {
+    goOn = resolve
+  })
+  await act(async () => session.takeFromDisk())
+  await type('mine, and more')
+  await act(async () => goOn())
+  expect(session).toMatchObject({ draft: 'mine, and more', notice: 'edits-kept' })
+  await act(async () => session.takeFromDisk())
+  expect(session).toMatchObject({ draft: 'one', dirty: false })
+})
+
 test('a save for which there is no room says so, and keeps the words', async () => {
   await open('/w/a')
   await type('more')

@@ -121,14 +121,21 @@ export function createOpenFile(readOnly: boolean) {
           return null
         }
       }),
-    takeFromDisk: () =>
+    /** Discards the draft of this moment, not what is typed while a slow drive is read. */
+    takeFromDisk(): void {
+      const { draft } = state.get()
       turns.read(async (isCurrent) => {
         try {
           const file = await kelvoOS.readFile(path)
-          if (isCurrent()) change({ kind: 'taken-from-disk', file })
+          if (!isCurrent()) return
+          const isUntouched = state.get().draft === draft
+          change(
+            isUntouched ? { kind: 'taken-from-disk', file } : { kind: 'read', file, asked: true },
+          )
         } catch (error) {
           if (isCurrent()) change(failureOf(error, path))
         }
-      }),
+      })
+    },
   }
 }
