@@ -10,8 +10,10 @@ const LONGEST_DECISION = 20_000
 const MOST_LINES = 200_000
 const MOST_BYTES = 128 * 1024 * 1024
 /**
- * How many ids are made at a reading to find rows that were decided when the folder was connected as
- * another workspace. A folder from elsewhere may call for millions; what is left then waits again.
+ * A row without an id gets one that is made from its workspace. Where the folder was disconnected and
+ * connected again, "Deploy?" has another id than the one that was decided, so the ids of its former
+ * workspaces are tried: this many at a reading. A folder from elsewhere may call for millions; what is
+ * left then waits again.
  */
 const MOST_FORMER_IDS = 100_000
 /** Longer than anybody takes to write a line. One that has no end by then was cut off by a crash. */
@@ -36,7 +38,7 @@ const UNREADABLE: FolderDecisions = { isDamaged: true, find: () => null }
 export function createDecisionReader(file: string): () => FolderDecisions {
   const byId = new Map<string, Decision>()
   const byQuestion = new Map<string, Decision>()
-  /** The workspaces whose rows were decided, by the question's digest. */
+  /** Under which workspaces a question was decided, by its digest. */
   const formerIds = new Map<string, Set<string>>()
   let count = 0
   let isDamaged = false
@@ -63,7 +65,10 @@ export function createDecisionReader(file: string): () => FolderDecisions {
     },
   })
 
-  /** Rows may share an id. A decision that doesn't say which question it answered is on all of them. */
+  /**
+   * Rows may share an id, as "Deploy shop?" and "Deploy blog?" that a script both calls `deploy`. A
+   * decision that doesn't say which question it answered is on all of them.
+   */
   function newest(id: string, digest: string): NotificationResolution | undefined {
     if (!digest) return byId.get(id)?.resolution
     const [own, all] = [digest, ''].map((which) => byQuestion.get(questionKey(id, which)))

@@ -14,9 +14,10 @@ interface OwnDecision {
 }
 
 /**
- * What the operator decided in this app, whichever folder it was in. Any folder may hold a decision on
- * any id, so its own files settle nothing elsewhere; this record does, and lies in no folder. Never
- * fails: without it the operator is asked once more in the other folder.
+ * What the operator decided in this app, whichever folder it was in. An agent may put the same question
+ * to the Core and to a client's folder, and one answer settles both. The folder's own file can't say so:
+ * whoever prepared it could approve what the Core asks. This record lies in no folder. Never fails:
+ * without it the operator is asked once more.
  */
 export function rememberDecision(file: string, decision: OwnDecision): void {
   try {

@@ -16,7 +16,7 @@ const STATE = ['status', 'createdAt', 'decidedBy', 'decidedAt']
 
 /**
  * The same for rows that are of one kind and say the same, and empty for one that asks nothing.
- * Unknown fields count, for one may name an amount. Decisions are recorded with it: whoever changes
+ * Unknown fields count, for one may say `amount: 900`. Decisions are recorded with it: whoever changes
  * how it is made has the operator asked everything again.
  */
 export function digestQuestion(row: FeedRow): string {
