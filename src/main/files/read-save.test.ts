@@ -1,4 +1,4 @@
-import { linkSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { linkSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
@@ -76,13 +76,16 @@ test('a save goes into the file itself, but over nothing that came at the same m
   // Whoever has the file open, as a container, goes on seeing this one.
   linkSync(path, join(folder, 'elsewhere'))
   let meanwhile = () => {}
+  let afterwards = () => {}
   const { saveWorkspaceFile } = createReadSave({
     startup: { CORE_ROOT: folder },
     workspaces: { assertAllowedPath: String, assertReadablePath: String },
     logAction() {},
     async keepDuring(_path, _save, write) {
       meanwhile()
-      write(true)
+      const result = write(true)
+      afterwards()
+      return result
     },
   })
   await saveWorkspaceFile(path, 'mine')
@@ -90,6 +93,10 @@ test('a save goes into the file itself, but over nothing that came at the same m
   meanwhile = () => writeFileSync(path, 'theirs')
   await expect(saveWorkspaceFile(path, 'mine again')).rejects.toThrow('Another program')
   expect(readFileSync(path, 'utf8')).toBe('theirs')
+
+  meanwhile = () => {}
+  afterwards = () => renameSync(path, join(folder, 'moved.md'))
+  expect(await saveWorkspaceFile(path, 'done')).toMatchObject({ ok: true, size: 4 })
 })
 
 test('a Core that is reached through a link is the same Core', async () => {

@@ -47,11 +47,11 @@ export function createSaves(files: KeptFiles, texts: ReturnType<typeof createKep
     /** No page may read a file before. */
     ready,
     /** Keeps both texts while `write` is at the file; it is told whether they could be kept. */
-    async keepDuring(
+    async keepDuring<Result>(
       path: string,
       save: UnsavedEdit,
-      write: (isKept: boolean) => void,
-    ): Promise<void> {
+      write: (isKept: boolean) => Result,
+    ): Promise<Result> {
       await ready
       const key = `${UNSAVED_EDITS}${path}`
       const isKept = await files.write(key, formatEdit(save)).then(
@@ -61,7 +61,7 @@ export function createSaves(files: KeptFiles, texts: ReturnType<typeof createKep
       await texts.settled(key)
       let isHalf = false
       try {
-        write(isKept)
+        return write(isKept)
       } catch (error) {
         isHalf = error instanceof HalfWritten
         throw error
