@@ -33,6 +33,14 @@ test('an edit outlives that another window saved its own of the same file', asyn
   expect(main.kept.has(EDIT)).toBe(false)
 })
 
+test('an edit that was saved is gone before its file can be moved', async () => {
+  const { main, state } = await openPage()
+  state.write(EDIT, 'mine')
+  await state.save(EDIT)
+  state.remove(EDIT)
+  expect(main.kept.has(EDIT)).toBe(false)
+})
+
 const adding = (word: string) => (text: string | null) => [text, word].filter(Boolean).join(' ')
 
 test('what two windows add in the same moment stands in both, and in the next start', async () => {

@@ -130,8 +130,12 @@ export function createKeptItems(bridge: Bridge, tell: () => void) {
       sendLater(key, entry)
     },
     write: put,
+    /** At once: a file that is moved would take along what its last save made obsolete. */
     remove(key: string): void {
-      if (has(key)) put(key, null)
+      if (has(key)) {
+        put(key, null)
+        flush(key)
+      }
       removeStored(key)
     },
     flush,
