@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { isAllowedNavigation, isPopoutUrl, privateUrl, shellAt } from './shell-urls.ts'
+import {
+  isAllowedPopoutUrl,
+  isAllowedRendererNavigation,
+  privateUrl,
+  shellAt,
+} from './shell-urls.ts'
 
 const packaged = shellAt()
 const development = shellAt('http://127.0.0.1:5173/')
@@ -20,8 +25,8 @@ test.each([
   ['blob:https://orrelin-os.localhost/5c1e', false, false],
   ['file:///index.html', false, false],
 ])('navigation to %j: packaged %s, development %s', (url, whenPackaged, inDevelopment) => {
-  expect(isAllowedNavigation(packaged, url)).toBe(whenPackaged)
-  expect(isAllowedNavigation(development, url)).toBe(inDevelopment)
+  expect(isAllowedRendererNavigation(packaged, url)).toBe(whenPackaged)
+  expect(isAllowedRendererNavigation(development, url)).toBe(inDevelopment)
 })
 
 test.each([
@@ -32,7 +37,7 @@ test.each([
   ['https://example.com/popout.html', false],
   ['about:blank', false],
 ])('popout %j: %s', (url, isAllowed) => {
-  expect(isPopoutUrl(packaged, url)).toBe(isAllowed)
+  expect(isAllowedPopoutUrl(packaged, url)).toBe(isAllowed)
 })
 
 test('a private address is found again behind its origin', () => {

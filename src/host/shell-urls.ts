@@ -24,11 +24,11 @@ export function isShellUrl(shell: Shell, target: string): boolean {
 }
 
 /** A blank document holds nothing and reaches nothing, so a window may pass through one. */
-export function isAllowedNavigation(shell: Shell, target: string): boolean {
+export function isAllowedRendererNavigation(shell: Shell, target: string): boolean {
   return target === '' || target === 'about:blank' || isShellUrl(shell, target)
 }
 
-export function isPopoutUrl(shell: Shell, target: string): boolean {
+export function isAllowedPopoutUrl(shell: Shell, target: string): boolean {
   const url = parseUrl(target)
   if (url?.origin !== shell.origin) return false
   return shell.isDevelopment

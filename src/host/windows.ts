@@ -6,7 +6,12 @@ import { watchDocument } from './document-watch.ts'
 import { type FrameRules, watchFrames } from './frames.ts'
 import { createQueue, type Queue } from './queue.ts'
 import { createAnswers, guardRequests, type RequestRules } from './requests.ts'
-import { isAllowedNavigation, isPopoutUrl, isShellUrl, type Shell } from './shell-urls.ts'
+import {
+  isAllowedPopoutUrl,
+  isAllowedRendererNavigation,
+  isShellUrl,
+  type Shell,
+} from './shell-urls.ts'
 import type { Target } from './targets.ts'
 import { createWindow, type ManagedWindow } from './window.ts'
 import { BINDING_NAME } from './wire.ts'
@@ -177,7 +182,7 @@ delete globalThis.${BINDING_NAME}`
         closePopouts(targetId)
         window.emit('reloading')
       }
-      hasShell = isAllowedNavigation(shell, frame.url)
+      hasShell = isAllowedRendererNavigation(shell, frame.url)
       if (hasShell || frame.unreachableUrl) return
       console.warn(`[orrelin-os] Restoring app shell after unexpected document URL: ${frame.url}`)
       loadShell()
@@ -186,7 +191,7 @@ delete globalThis.${BINDING_NAME}`
       prepare(target, window, async (url) => {
         // The load starts while its guards are still on their way, and waits for them here.
         await prepared
-        const isAllowed = isAllowedNavigation(shell, url)
+        const isAllowed = isAllowedRendererNavigation(shell, url)
         if (!isAllowed)
           console.warn(`[orrelin-os] Blocked top-level navigation outside app shell: ${url}`)
         return isAllowed && mayLeave()
@@ -219,7 +224,7 @@ delete globalThis.${BINDING_NAME}`
     const { targetId, openerId } = target.info
     const opener = [...entries].find((entry) => entry.targetId === openerId)
     const url = await opener?.requested?.take()
-    if (!opener || !url || !isPopoutUrl(shell, url)) {
+    if (!opener || !url || !isAllowedPopoutUrl(shell, url)) {
       await refuse(session, targetId)
       return
     }
@@ -237,10 +242,10 @@ delete globalThis.${BINDING_NAME}`
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return
       if (!isAllowedPopoutDocument(shell, frame.url)) window.close()
-      isLoaded ||= isPopoutUrl(shell, frame.url)
+      isLoaded ||= isAllowedPopoutUrl(shell, frame.url)
     })
     await prepare(target, window, (url) => {
-      if (!isPopoutUrl(shell, url)) return false
+      if (!isAllowedPopoutUrl(shell, url)) return false
       // Loaded anew it would be empty: its opener has drawn it.
       if (isLoaded) window.close()
       return !isLoaded
@@ -265,4 +270,4 @@ delete globalThis.${BINDING_NAME}`
 }
 
 const isAllowedPopoutDocument = (shell: Shell, url: string) =>
-  url === 'about:blank' || isPopoutUrl(shell, url)
+  url === 'about:blank' || isAllowedPopoutUrl(shell, url)

@@ -40,7 +40,7 @@ export function createAgentProgramFinder({
     const { pins, program } = TERMINAL_EXEC_PRESETS[agent]
     const pin = pins.map((name) => environment[name]).find(Boolean)
     if (pin) return exists(pin) ? pin : null
-    const known = [found.get(agent) ?? '', ...usualPlaces(agent, platform, home, environment)]
+    const known = [found.get(agent) ?? '', ...binCandidates(agent, platform, home, environment)]
     const path =
       known.find((place) => place && exists(place)) ?? (await search(program, hasShellsAsked))
     if (path) found.set(agent, path)
@@ -76,7 +76,7 @@ function isStartable(path: string): boolean {
   return path.toLowerCase().endsWith('.exe')
 }
 
-function usualPlaces(
+function binCandidates(
   agent: TerminalExecPreset,
   platform: NodeJS.Platform,
   home: string,

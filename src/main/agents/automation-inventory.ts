@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type {
-  AutomationInventory,
+  AutomationInventoryReport,
   AutomationInventoryRow,
 } from '../../shared/agents/core-agents.ts'
 import { record, records, text } from '../../shared/values.ts'
@@ -21,7 +21,7 @@ const SOURCES: Record<keyof AutomationInventoryRow, [fields: string[], fallback:
 }
 
 /** What the Core's own audit found out about its jobs. Fails when that can't be understood. */
-export function readAutomationsInventory(coreRoot: string): AutomationInventory {
+export function readAutomationsInventory(coreRoot: string): AutomationInventoryReport {
   const file = firstExisting(
     join(coreRoot, 'orrelin-mind', 'automations', 'inventory.json'),
     join(coreRoot, 'automations-inventory.json'),

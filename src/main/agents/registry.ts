@@ -3,7 +3,7 @@ import { isRecord, record, records, text, textList } from '../../shared/values.t
 import { readRegularFileSync } from '../application/regular-files.ts'
 import { agentRegistry, requireCore } from '../application/resolve-core.ts'
 
-export type RegisteredAgent = Omit<MindAgent, 'mind'>
+export type AgentRegistryEntry = Omit<MindAgent, 'mind'>
 
 /** The Core's registry of agents. Fails when it can't be read. */
 export function readRegistry(coreRoot: string): Record<string, unknown> {
@@ -11,7 +11,7 @@ export function readRegistry(coreRoot: string): Record<string, unknown> {
   return record(JSON.parse(readRegularFileSync(agentRegistry(coreRoot)).toString('utf8')))
 }
 
-export function registeredAgents(registry: Record<string, unknown>): RegisteredAgent[] {
+export function registeredAgents(registry: Record<string, unknown>): AgentRegistryEntry[] {
   return records(registry.agents).map(readAgent)
 }
 
@@ -33,7 +33,7 @@ function words(value: unknown): string {
 
 const OPTIONAL_TEXTS = ['color', 'status', 'role', 'reportsTo', 'owns']
 
-function readAgent(entry: Record<string, unknown>): RegisteredAgent {
+function readAgent(entry: Record<string, unknown>): AgentRegistryEntry {
   const { domains, manages } = entry
   const { id, name, ...rest } = withTexts(entry, ['id', 'name'])
   return {

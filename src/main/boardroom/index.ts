@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { boardroomChannels } from '../../shared/channels/boardroom.ts'
 import { record, text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
-import { loadEngineModule } from '../application/engine-modules.ts'
+import { engineModule } from '../application/engine-modules.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
 import { requireCoreUnlessThere } from '../application/resolve-core.ts'
 import { boardroomChatLaunch, boardroomDebateLaunch } from './launches.ts'
@@ -15,9 +15,10 @@ export function boardroomHandlers({
     'kelvo:getBoardroom': () =>
       envelope(
         async () => {
-          const { buildBoardroom } = await loadEngineModule<
-            typeof import('../engine/boardroom.ts')
-          >(ENGINE_DIR, 'boardroom')
+          const { buildBoardroom } = await engineModule<typeof import('../engine/boardroom.ts')>(
+            ENGINE_DIR,
+            'boardroom',
+          )
           const boardroom = buildBoardroom(CORE_ROOT)
           requireCoreUnlessThere(boardroom.feedMeta.file, CORE_ROOT)
           return { ok: true as const, ...boardroom }

@@ -1,13 +1,13 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { loadEngineModule } from '../application/engine-modules.ts'
+import { engineModule } from '../application/engine-modules.ts'
 import { type BuiltDocument, withRevision } from './revision.ts'
 
 /** The Core's own graph, as the app shows it. */
 export async function constellationHtml(engineFolder: string): Promise<BuiltDocument> {
   const [{ collect }, { renderGraphHtml }] = await Promise.all([
-    loadEngineModule<typeof import('../engine/collect.ts')>(engineFolder, 'collect'),
-    loadEngineModule<typeof import('../engine/graph.ts')>(engineFolder, 'graph'),
+    engineModule<typeof import('../engine/collect.ts')>(engineFolder, 'collect'),
+    engineModule<typeof import('../engine/graph.ts')>(engineFolder, 'graph'),
   ])
   return withRevision(joinToApp(renderGraphHtml(await collect()), engineFolder))
 }

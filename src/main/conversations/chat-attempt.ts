@@ -11,11 +11,11 @@ import { adapters } from './backends/index.ts'
 import type { ChatRun } from './chat-runs.ts'
 import { createVerdict, OVERFLOWED } from './chat-verdict.ts'
 
-const FIRST_TOKEN_TIMEOUT_MS = 20_000
+const CHAT_FIRST_TOKEN_TIMEOUT_MS = 20_000
 /** Kept here, since a page in the background can't rely on its own timers. */
-const IDLE_TIMEOUT_MS = 150_000
+const CHAT_IDLE_TIMEOUT_MS = 150_000
 /** How long a program may take to end by itself after its result. */
-const RESULT_CLOSE_GRACE_MS = 5000
+const CHAT_RESULT_CLOSE_GRACE_MS = 5000
 const STDERR_LENGTH = 4000
 
 const TIMED_OUT = 'chat timed out (no response). Try again.'
@@ -57,7 +57,7 @@ export async function attemptTurn(
     hasNext: attempt.hasNext,
     working: attempt.working,
     finished() {
-      cancelTimers.push(clock.after(RESULT_CLOSE_GRACE_MS, () => program.abort()))
+      cancelTimers.push(clock.after(CHAT_RESULT_CLOSE_GRACE_MS, () => program.abort()))
     },
   })
   const events: ChatEvent[] = []
@@ -71,8 +71,8 @@ export async function attemptTurn(
 
   async function work(): Promise<null> {
     let hasOutput = false
-    const silence = onSilence(clock, IDLE_TIMEOUT_MS, () => verdict.fail(TIMED_OUT))
-    const cancelFirstOutput = afterAwake(clock, FIRST_TOKEN_TIMEOUT_MS, async () => {
+    const silence = onSilence(clock, CHAT_IDLE_TIMEOUT_MS, () => verdict.fail(TIMED_OUT))
+    const cancelFirstOutput = afterAwake(clock, CHAT_FIRST_TOKEN_TIMEOUT_MS, async () => {
       const isHandedOver = await verdict.failOver('no output (timed out)')
       if (!isHandedOver && !hasOutput) verdict.fail(TIMED_OUT)
     })

@@ -51,7 +51,7 @@ export function createChatRuns(app: Pick<App, 'owners'>) {
   function createRun({ requestId, ...request }: ChatRequest): ChatRun {
     const ticket = app.owners.capture(request.owner)
     const work = new AbortController()
-    const room = roomOf(request)
+    const room = chatRoomLeaseKey(request)
     let isReleased = false
     let isCancelled = false
     let isUnheard = false
@@ -102,9 +102,9 @@ export function createChatRuns(app: Pick<App, 'owners'>) {
       const run = createRun(request)
       const refusal = run.refusal()
       if (refusal) return refusal
-      if (rooms.has(roomOf(request))) return 'room-busy'
+      if (rooms.has(chatRoomLeaseKey(request))) return 'room-busy'
       runs.set(run.id, run)
-      rooms.set(roomOf(request), run)
+      rooms.set(chatRoomLeaseKey(request), run)
       return run
     },
     cancel(page: Page, id: string): { ok: boolean; error?: string } {
@@ -124,7 +124,7 @@ export function createChatRuns(app: Pick<App, 'owners'>) {
 }
 
 /** Neither a path nor an agent id can hold a NUL, so no two rooms share a name. */
-function roomOf({ cwd, agentId }: Pick<ChatRequest, 'cwd' | 'agentId'>): string {
+function chatRoomLeaseKey({ cwd, agentId }: Pick<ChatRequest, 'cwd' | 'agentId'>): string {
   return `${cwd}\0${agentId}`
 }
 

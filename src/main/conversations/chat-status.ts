@@ -1,4 +1,4 @@
-import { CHAT_BACKENDS } from '../../shared/conversations/limits.ts'
+import { CHAT_BACKEND_CHAIN } from '../../shared/conversations/limits.ts'
 import type { ChatStatus } from '../../shared/conversations/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { resolveClaudeBin, resolveKnownAgentBin } from '../agents/agent-programs.ts'
@@ -10,7 +10,7 @@ export async function chatStatus(app: Pick<App, 'registerOwnedChild'>): Promise<
   try {
     // When it is missing, the shells are asked anew, for the others too.
     await resolveClaudeBin()
-    const paths = await Promise.all(CHAT_BACKENDS.map(resolveKnownAgentBin))
+    const paths = await Promise.all(CHAT_BACKEND_CHAIN.map(resolveKnownAgentBin))
     const [claude, codex, kimi] = paths.map((path) => ({
       available: path !== null,
       ...(path && { path }),

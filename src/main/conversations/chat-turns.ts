@@ -1,4 +1,4 @@
-import { CHAT_BACKENDS, type ChatBackend } from '../../shared/conversations/limits.ts'
+import { CHAT_BACKEND_CHAIN, type ChatBackend } from '../../shared/conversations/limits.ts'
 import type { ChatSendResult } from '../../shared/conversations/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 import { scrubChatEnv, withProgramPath } from '../agents/agent-environment.ts'
@@ -14,7 +14,7 @@ import { adapters } from './backends/index.ts'
 import { attemptTurn } from './chat-attempt.ts'
 import type { ChatRun } from './chat-runs.ts'
 
-const PROGRESS_INTERVAL_MS = 10_000
+const CHAT_PROGRESS_INTERVAL_MS = 10_000
 const NOT_INSTALLED = 'not installed'
 
 /**
@@ -48,7 +48,7 @@ export function createChatTurns(
 
     // An install may have changed where the shells look.
     if (!(await isAnyInstalled())) await resolveClaudeBin()
-    let backend: ChatBackend | undefined = CHAT_BACKENDS[0]
+    let backend: ChatBackend | undefined = CHAT_BACKEND_CHAIN[0]
     for (let number = 1; backend; number += 1) {
       const path = await resolveKnownAgentBin(backend)
       const env = path ? await withProgramPath(path, scrubChatEnv(process.env)) : {}
@@ -106,7 +106,7 @@ export function createChatTurns(
 }
 
 async function isAnyInstalled(): Promise<boolean> {
-  for (const backend of CHAT_BACKENDS) if (await resolveKnownAgentBin(backend)) return true
+  for (const backend of CHAT_BACKEND_CHAIN) if (await resolveKnownAgentBin(backend)) return true
   return false
 }
 
@@ -131,7 +131,7 @@ function createFallbacks() {
 }
 
 async function installedFallbacks(find: typeof resolveKnownAgentBin): Promise<ChatBackend[]> {
-  const [, ...others] = CHAT_BACKENDS
+  const [, ...others] = CHAT_BACKEND_CHAIN
   const paths = await Promise.all(others.map((backend) => find(backend)))
   return others.filter((_backend, index) => paths[index])
 }
@@ -141,7 +141,7 @@ function createProgress(run: ChatRun, clock: Clock): () => void {
   let toldAt = Number.NEGATIVE_INFINITY
   return () => {
     const timestamp = clock.now()
-    if (timestamp - toldAt < PROGRESS_INTERVAL_MS) return
+    if (timestamp - toldAt < CHAT_PROGRESS_INTERVAL_MS) return
     toldAt = timestamp
     run.send({ type: 'app_progress', activity: 'working', timestamp })
   }

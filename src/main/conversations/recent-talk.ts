@@ -1,6 +1,6 @@
 import { record, text } from '../../shared/values.ts'
 
-const HISTORY_MAX_CHARS = 2000
+const CONSULT_HISTORY_MAX_CHARS = 2000
 const HISTORY_LINE_MAX_CHARS = 600
 
 /** The newest turns that fit, for a program that knows nothing of the conversation. */
@@ -14,7 +14,7 @@ export function consultHistoryBlock(history: unknown): string {
     const words = said.replace(/\s+/g, ' ').trim()
     const line = `${speaker.slice(0, 24) || 'user'}: ${words}`.slice(0, HISTORY_LINE_MAX_CHARS)
     length += line.length
-    if (length > HISTORY_MAX_CHARS) break
+    if (length > CONSULT_HISTORY_MAX_CHARS) break
     lines.unshift(line)
   }
   if (lines.length === 0) return ''

@@ -34,7 +34,7 @@ export function findDatabaseSettings({
 }: SettingsPlaces): DatabaseSettings {
   const fromEnvironment = ['ORRELIN_PG_URL', ...URL_NAMES].map((name) => environment[name])
   const url = fromEnvironment.find(Boolean)
-  if (url) return { ...readAddress(url), authority: pinnedAuthority([credentials, shipped]) }
+  if (url) return { ...readAddress(url), authority: pinnedCaCert([credentials, shipped]) }
 
   const file = environment.ORRELIN_SUPABASE_CREDS || join(credentials, 'orrelin-supabase.json')
   const stored = record(readJson(file))
@@ -44,7 +44,7 @@ export function findDatabaseSettings({
       'no Postgres URL (set ORRELIN_PG_URL / POSTGRES_URL_NON_POOLING / POSTGRES_URL)',
     )
   }
-  const authority = certificate(text(stored.caCert)) ?? pinnedAuthority([credentials, shipped])
+  const authority = certificate(text(stored.caCert)) ?? pinnedCaCert([credentials, shipped])
   return { ...readAddress(storedUrl), authority }
 }
 
@@ -70,7 +70,7 @@ function readAddress(url: string): DatabaseSettings {
   }
 }
 
-function pinnedAuthority(folders: string[]): string | undefined {
+function pinnedCaCert(folders: string[]): string | undefined {
   return folders
     .map((folder) => certificate(readText(join(folder, AUTHORITY_FILE)) ?? ''))
     .find(Boolean)

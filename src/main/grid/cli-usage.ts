@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { type CliUsage, NO_USAGE, type UsageWindow } from '../../shared/grid/types.ts'
+import { type CliUsageReport, NO_USAGE, type UsageWindow } from '../../shared/grid/types.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
 import { timeOf } from './subagents.ts'
 import {
@@ -22,7 +22,7 @@ const CLAUDE_MAX_FILES = 400
 export function createCliUsage(home = homedir()) {
   const readSpending = readWhenChanged(spending)
 
-  function claudeUsage(now: number): CliUsage['claude'] {
+  function claudeUsage(now: number): CliUsageReport['claude'] {
     const since = now - CLAUDE_WINDOW_MS
     const files = findJsonlFiles(join(home, '.claude', 'projects'), 3)
       .filter(({ stats }) => stats.mtimeMs >= since)
@@ -37,7 +37,7 @@ export function createCliUsage(home = homedir()) {
     return tokens5h > 0 ? { tokens5h, files: files.length } : null
   }
 
-  return (now = Date.now()): CliUsage => ({
+  return (now = Date.now()): CliUsageReport => ({
     ...NO_USAGE,
     claude: orNull(() => claudeUsage(now)),
     codex: orNull(() => codexUsage(join(home, '.codex', 'sessions'), now)),
@@ -68,7 +68,7 @@ function spending(file: FoundFile): Map<unknown, { at: number; tokens: number }>
   return messages
 }
 
-function codexUsage(sessions: string, now: number): CliUsage['codex'] {
+function codexUsage(sessions: string, now: number): CliUsageReport['codex'] {
   const [newest] = findJsonlFiles(sessions, 4).sort((a, b) => b.stats.mtimeMs - a.stats.mtimeMs)
   if (!newest || now - newest.stats.mtimeMs > CODEX_WINDOW_MS) return null
   for (const line of readLastLines(newest, CODEX_TAIL_BYTES).toReversed()) {

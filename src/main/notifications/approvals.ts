@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { ApprovalState } from '../../shared/notifications/types.ts'
 import { safeStat } from '../application/files.ts'
-import { isApprovalId, readApproval } from '../runner/approvals.ts'
+import { isApprovalId, readApprovalRecord } from '../runner/approvals.ts'
 import { isInPlace } from '../workspaces/layer-folder.ts'
 import { digestDeed } from './same-question.ts'
 
@@ -44,7 +44,7 @@ function fileNameOf(approvalId: string): string {
 function readOwnApproval(root: string, folder: string, approvalId: string): Approval | null {
   const name = fileNameOf(approvalId)
   if (!name || !isInPlace(root, join(folder, `${name}.json`))) return null
-  const approval = readApproval(folder, name)
+  const approval = readApprovalRecord(folder, name)
   if (approval?.id !== name) return null
   const { status, decidedBy, decidedAt, said } = approval
   return {

@@ -2,8 +2,8 @@ import { appendFileSync, constants, readFileSync } from 'node:fs'
 import { partFromOtherNames, writeFileAtomically } from '../application/files.ts'
 import { withRegularFile } from '../application/regular-files.ts'
 
-const MAX_LINES = 1000
-const KEPT_LINES = 500
+const FEED_ROTATE_MAX_LINES = 1000
+const FEED_ROTATE_KEEP_LINES = 500
 const LINE_FEED = 0x0a
 /** A larger one costs more to rewrite than to read from its end. */
 const MOST_BYTES = 64 * 1024 * 1024
@@ -17,8 +17,8 @@ export function rotateJsonlFeedIfOversize(
   lines: readonly string[],
   needed: ReadonlySet<string>,
 ): void {
-  const settled = lines.slice(0, -KEPT_LINES).filter((line) => !needed.has(line))
-  if (settled.length <= MAX_LINES - KEPT_LINES) return
+  const settled = lines.slice(0, -FEED_ROTATE_KEEP_LINES).filter((line) => !needed.has(line))
+  if (settled.length <= FEED_ROTATE_MAX_LINES - FEED_ROTATE_KEEP_LINES) return
   const dropped = new Set(settled)
   try {
     partFromOtherNames(file)
@@ -28,7 +28,7 @@ export function rotateJsonlFeedIfOversize(
       const end = bytes.lastIndexOf(LINE_FEED) + 1
       const current = bytes.toString('utf8', 0, end).split(/\r?\n/).filter(Boolean)
       const kept = current.filter(
-        (line, index) => index >= current.length - KEPT_LINES || !dropped.has(line),
+        (line, index) => index >= current.length - FEED_ROTATE_KEEP_LINES || !dropped.has(line),
       )
       writeFileAtomically(file, `${kept.join('\n')}\n`)
       // Goes on where it ended: what was appended meanwhile went to the file that is no more.

@@ -1,7 +1,7 @@
 import { basename, join, relative } from 'node:path'
 import type { EnginePayload, LogFileEntry } from '../../shared/operations/types.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
-import { loadEngineModule } from '../application/engine-modules.ts'
+import { engineModule } from '../application/engine-modules.ts'
 import { rememberKeyFiles } from '../engine/collection/key-files.ts'
 import { listFiles, newestFiles } from '../engine/core/reading.ts'
 
@@ -15,13 +15,13 @@ export async function computeEnginePayload(
   coreRoot: string,
 ): Promise<EnginePayload> {
   const [{ collect }, { buildKelvoIndex }, { buildOpsCore }] = await Promise.all([
-    loadEngineModule<typeof import('../engine/collect.ts')>(engineFolder, 'collect'),
-    loadEngineModule<typeof import('../engine/index.ts')>(engineFolder, 'index'),
-    loadEngineModule<typeof import('../engine/ops-core.ts')>(engineFolder, 'ops-core'),
+    engineModule<typeof import('../engine/collect.ts')>(engineFolder, 'collect'),
+    engineModule<typeof import('../engine/index.ts')>(engineFolder, 'index'),
+    engineModule<typeof import('../engine/ops-core.ts')>(engineFolder, 'ops-core'),
   ])
   const model = await collect()
   rememberKeyFiles(coreRoot, model.freshness)
-  const logs = readLogs(coreRoot)
+  const logs = recentLogs(coreRoot)
   const newest = { logs: newestOfEachJob(logs) }
   const index = buildKelvoIndex(model, newest)
   const audit = buildOpsCore(model, index, newest)
@@ -41,7 +41,7 @@ export async function computeEnginePayload(
 }
 
 /** The newest first. */
-function readLogs(coreRoot: string): LogFileEntry[] {
+function recentLogs(coreRoot: string): LogFileEntry[] {
   const files = listFiles(join(coreRoot, 'logs'), 2, ['node_modules', '.git'])
   const logs = files.filter((file) => /\.(?:log|txt|jsonl)$/i.test(file))
   return newestFiles(logs, logs.length).map(({ path, updatedMs, size }) => ({

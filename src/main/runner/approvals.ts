@@ -23,7 +23,7 @@ interface StoredApproval
 }
 
 /** Null when there is no readable record. */
-export function readApproval(folder: string, id: string): StoredApproval | null {
+export function readApprovalRecord(folder: string, id: string): StoredApproval | null {
   const file = join(folder, `${id}.json`)
   const writtenMs = safeStat(file)?.mtimeMs ?? 0
   const said = parseRecord(readText(file) ?? '')
@@ -51,7 +51,7 @@ export function readApprovals(folder: string): ApprovalRecord[] {
     .filter(({ name }) => name.endsWith('.json'))
     .flatMap(({ name }) => {
       const id = name.slice(0, -'.json'.length)
-      const approval = readApproval(folder, id)
+      const approval = readApprovalRecord(folder, id)
       return approval?.id === id ? [describeApproval(approval)] : []
     })
     .sort((a, b) => compareText(b.createdAt, a.createdAt))

@@ -2,7 +2,7 @@ import { isOpen } from '../../shared/runner/approvals.ts'
 import type { RunnerDecided } from '../../shared/runner/types.ts'
 import type { App } from '../application/app.ts'
 import { newRunId } from '../application/command-log.ts'
-import { isApprovalId, readApproval, revisionOf } from './approvals.ts'
+import { isApprovalId, readApprovalRecord, revisionOf } from './approvals.ts'
 import type { RunnerProgram } from './runner-program.ts'
 
 const TIMEOUT_MS = 120_000
@@ -27,7 +27,7 @@ export async function decideRunnerApproval(
   if (decision !== 'approve' && decision !== 'deny') {
     throw new Error(`invalid decision: ${decision || '(none)'}`)
   }
-  const approval = readApproval(approvalsFolder, id)
+  const approval = readApprovalRecord(approvalsFolder, id)
   if (approval && approval.id !== id) throw new Error(`${id}.json names another approval`)
   if (revision && !approval) throw new Error('this approval’s record is gone; nothing was decided')
   if (revision && approval && revisionOf(approval) !== revision) {

@@ -33,7 +33,7 @@ export function readCatalog(places: SkillPlaces, agent: string): SkillCatalogIte
     if (!found.has(source.id)) found.set(source.id, source)
   }
   return [...found.values()]
-    .map((source) => catalogItem(places, agent, source))
+    .map((source) => skillCatalogItem(places, agent, source))
     .sort((a, b) => compareLabels(a.label, b.label))
 }
 
@@ -58,7 +58,7 @@ function findSkills(root: string, agent: string): SkillSource[] {
     .filter(({ id }) => id !== '')
 }
 
-function catalogItem(
+function skillCatalogItem(
   places: SkillPlaces,
   agent: string,
   { id, path, document, rel }: SkillSource,

@@ -1,4 +1,4 @@
-import { addDaysToDateKey, taskDueDateKey } from '../../shared/tasks/pacific-dates.ts'
+import { addDaysDateKey, taskDueDateKey } from '../../shared/tasks/pacific-dates.ts'
 import { isClosed, type TaskRecord } from '../../shared/tasks/types.ts'
 import { record } from '../../shared/values.ts'
 
@@ -29,7 +29,7 @@ export function isTaskEvent(event: unknown): boolean {
 function eventTime(due: string) {
   const day = taskDueDateKey(due)
   if (day && due.length <= DATE_KEY_LENGTH) {
-    return { start: { date: day }, end: { date: addDaysToDateKey(day, 1) } }
+    return { start: { date: day }, end: { date: addDaysDateKey(day, 1) } }
   }
   const start = new Date(due)
   const end = new Date(start.getTime() + HALF_HOUR_MS)

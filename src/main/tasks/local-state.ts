@@ -6,7 +6,7 @@ import { readRegularFileSync } from '../application/regular-files.ts'
 import { setAside } from '../application/set-aside.ts'
 
 /** The local task file. Anyone may have written it, so its rows are judged only when they are used. */
-export interface LocalTaskState {
+export interface LocalTaskStoreFile {
   version: 1
   tenants: unknown[]
   team: unknown[]
@@ -36,7 +36,7 @@ export const DEFAULT_MEMBERS: readonly TeamMember[] = [
  * A missing file reads as the default state, a damaged one is set aside first. Every other failure
  * is the caller's: taken for an empty store, a locked file would be replaced by the next change.
  */
-export function readState(file: string): LocalTaskState {
+export function readState(file: string): LocalTaskStoreFile {
   let contents: string
   try {
     // Years of tasks may fill any file.
@@ -55,7 +55,7 @@ export function readState(file: string): LocalTaskState {
   return rest
 }
 
-export function writeState(file: string, state: LocalTaskState): void {
+export function writeState(file: string, state: LocalTaskStoreFile): void {
   withPlainFailure('The task file of this machine', () => writeJson(file, state, PRIVATE))
 }
 
@@ -69,8 +69,8 @@ function parse(contents: string): Record<string, unknown> | null {
 }
 
 /** Keys that this version doesn't know survive a change. */
-function normalizeState(stored: Record<string, unknown>): LocalTaskState {
-  const list = (key: keyof LocalTaskState) => (Array.isArray(stored[key]) ? stored[key] : [])
+function normalizeState(stored: Record<string, unknown>): LocalTaskStoreFile {
+  const list = (key: keyof LocalTaskStoreFile) => (Array.isArray(stored[key]) ? stored[key] : [])
   const tenants = list('tenants')
   const team = list('team')
   const seated = new Set(team.map((member) => text(record(member).id)))

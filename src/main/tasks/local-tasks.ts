@@ -13,7 +13,7 @@ import {
 import { isRecord, record, text } from '../../shared/values.ts'
 import { closeToOthers } from '../application/files.ts'
 import { damagedCopy } from '../application/set-aside.ts'
-import { type LocalTaskState, readState, writeState } from './local-state.ts'
+import { type LocalTaskStoreFile, readState, writeState } from './local-state.ts'
 import type { TaskStore } from './store.ts'
 
 export type LocalTaskStore = ReturnType<typeof createLocalTaskStore>
@@ -172,7 +172,7 @@ function taskMatches(
 
 /** Follows the parents upwards; a visited one ends the walk, as stored links may run in a circle. */
 function assertValidParent(
-  { tasks }: LocalTaskState,
+  { tasks }: LocalTaskStoreFile,
   parent: string | null | undefined,
   id: string,
 ): void {

@@ -3,7 +3,7 @@ import { taskDueDateKey } from '../../shared/tasks/pacific-dates.ts'
 import { findSuggestedTask, triageTitle } from '../../shared/tasks/suggested.ts'
 import type { TeamAlert } from '../../shared/team/types.ts'
 import { type LanedTask, lastMove } from './team-owners.ts'
-import type { TeamSources } from './team-sources.ts'
+import type { TeamStateInput } from './team-sources.ts'
 
 const STALE_AFTER_MS = 48 * 3_600_000
 
@@ -14,14 +14,14 @@ type Severity = TeamAlert['severity']
 
 /** What needs a person now, the most severe first. */
 export function teamAlerts(
-  sources: TeamSources,
+  sources: TeamStateInput,
   work: readonly LanedTask[],
   operatorName: string,
   now: number,
 ): TeamAlert[] {
   const others = uniqueAlerts(otherAlerts(sources, operatorName))
   const late = work.filter(({ lane }) => lane === 'missed')
-  const stuck = work.filter((each) => isStuck(each, now))
+  const stuck = work.filter((each) => taskIsStale(each, now))
   const of = (severity: Severity) => others.filter((alert) => alert.severity === severity)
   return [
     ...late.map(taskAlert),
@@ -32,7 +32,7 @@ export function teamAlerts(
   ]
 }
 
-function isStuck({ task, lane }: LanedTask, now: number): boolean {
+function taskIsStale({ task, lane }: LanedTask, now: number): boolean {
   if (lane === 'missed' || lane === 'blocked') return lane === 'blocked'
   const moved = lastMove(task)
   return moved !== null && now - Date.parse(moved) > STALE_AFTER_MS
@@ -67,7 +67,7 @@ function taskAlert({ task, lane }: LanedTask): TeamAlert {
 }
 
 function otherAlerts(
-  { issues, stale, decisions, boardroom, tasks }: TeamSources,
+  { issues, stale, decisions, boardroom, tasks }: TeamStateInput,
   operatorName: string,
 ): TeamAlert[] {
   const { queued, items } = decisions

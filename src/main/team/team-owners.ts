@@ -2,7 +2,7 @@ import type { TaskRecord, TeamMember } from '../../shared/tasks/types.ts'
 import { countLanes, type TeamLane } from '../../shared/team/lanes.ts'
 import { ownerRowId, UNASSIGNED_ID } from '../../shared/team/owner-rows.ts'
 import type { TeamOwnerCard } from '../../shared/team/types.ts'
-import type { RegisteredAgent } from '../agents/registry.ts'
+import type { AgentRegistryEntry } from '../agents/registry.ts'
 
 export interface LanedTask {
   task: TaskRecord
@@ -13,7 +13,7 @@ const TITLES = 3
 
 /** A row for each agent, each member and whoever else has a task; the queue only while it has one. */
 export function teamOwners(
-  agents: readonly RegisteredAgent[],
+  agents: readonly AgentRegistryEntry[],
   members: readonly TeamMember[],
   work: readonly LanedTask[],
 ): TeamOwnerCard[] {

@@ -3,10 +3,10 @@ import type { DecisionQueueSummary, FreshnessRow, OpsIssue } from '../../shared/
 import type { DatabaseFailure } from '../../shared/tasks/database-failure.ts'
 import type { TaskBackend, TaskRecord, TeamMember } from '../../shared/tasks/types.ts'
 import type { SessionMeta } from '../../shared/terminals/types.ts'
-import type { RegisteredAgent } from '../agents/registry.ts'
+import type { AgentRegistryEntry } from '../agents/registry.ts'
 
 /** Everything that a team state is made of. A source that fails only marks itself. */
-export interface TeamSources extends TeamFiles, TeamSignals {
+export interface TeamStateInput extends TeamFiles, TeamSignals {
   members: StoredRows<TeamMember>
   /** Unfinished ones. */
   tasks: StoredRows<TaskRecord>
@@ -22,7 +22,7 @@ export interface StoredRows<Row> {
 
 /** What lies in the Core. */
 export interface TeamFiles {
-  agents: { rows: RegisteredAgent[]; error: string | null }
+  agents: { rows: AgentRegistryEntry[]; error: string | null }
   boardroom: {
     /** No more than `BOARDROOM_POSTS_READ`. */
     postCount: number

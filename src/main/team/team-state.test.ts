@@ -4,7 +4,7 @@ import { temporaryFolder } from '../application/test-folder.ts'
 import { DEFAULT_MEMBERS } from '../tasks/local-state.ts'
 import { readTeamFiles } from './core-readings.ts'
 import { createStateGatherer } from './gather-state.ts'
-import { NO_SIGNALS, type TeamSources } from './team-sources.ts'
+import { NO_SIGNALS, type TeamStateInput } from './team-sources.ts'
 import { buildTeamState } from './team-state.ts'
 
 /** Half past ten at night on the fifth in Los Angeles. */
@@ -14,8 +14,8 @@ const JUST_NOW = '2026-03-06T06:00:00Z'
 const task = (id: string, fields: object = {}) =>
   readTaskRecord({ id, title: id, updated_at: JUST_NOW, ...fields })
 
-function state(sources: Partial<TeamSources> = {}) {
-  const nothing: TeamSources = {
+function state(sources: Partial<TeamStateInput> = {}) {
+  const nothing: TeamStateInput = {
     members: { rows: [], backend: 'supabase', error: null },
     tasks: { rows: [], backend: 'supabase', error: null },
     agents: { rows: [], error: null },
@@ -102,7 +102,7 @@ it('shows the next problem of a job once a task was made of the first', () => {
     automation: 'Sync',
     severity: 'critical',
     message,
-  })) as TeamSources['issues']
+  })) as TeamStateInput['issues']
   const shown = (...rows: ReturnType<typeof task>[]) =>
     state({ issues, tasks: { rows, backend: 'supabase', error: null } }).alerts.map(
       ({ body }) => body,

@@ -4,11 +4,11 @@ import { countLanes, teamTaskLane } from '../../shared/team/lanes.ts'
 import type { TeamState } from '../../shared/team/types.ts'
 import { teamAlerts } from './team-alerts.ts'
 import { teamOwners } from './team-owners.ts'
-import type { TeamSources } from './team-sources.ts'
+import type { TeamStateInput } from './team-sources.ts'
 
 /** Pure: who owns what, what needs attention, and which sources answered. */
 export function buildTeamState(
-  sources: TeamSources,
+  sources: TeamStateInput,
   operatorName: string,
   now = new Date(),
 ): TeamState {

@@ -1,4 +1,4 @@
-import type { SessionTail, SessionTails } from '../../shared/grid/types.ts'
+import type { SessionTail, SessionTailsReport } from '../../shared/grid/types.ts'
 import type { Sessions } from './sessions.ts'
 import type { Transcripts } from './transcripts.ts'
 
@@ -6,7 +6,7 @@ import type { Transcripts } from './transcripts.ts'
 export function sessionTails(
   { sessions, delivery }: Pick<Sessions, 'sessions' | 'delivery'>,
   { captures }: Pick<Transcripts, 'captures'>,
-): SessionTails {
+): SessionTailsReport {
   const tails = [...sessions.keys()].map((id): [string, SessionTail] => [
     id,
     {

@@ -2,18 +2,18 @@ import { lstatSync, type Stats } from 'node:fs'
 import { partFromOtherNames, writeFileAtomically } from '../application/files.ts'
 import { readRegularFileSync } from '../application/regular-files.ts'
 
-const BEGIN = '<!-- orrelin:begin -->'
-const END = '<!-- orrelin:end -->'
+const ADAPTER_BEGIN = '<!-- orrelin:begin -->'
+const ADAPTER_END = '<!-- orrelin:end -->'
 
 /** Names no skill, so installing one never touches the operator's documents. */
-const ADAPTER_BLOCK = `${BEGIN}
+const ADAPTER_BLOCK = `${ADAPTER_BEGIN}
 ## Orrelin workspace layer
 
 This workspace is connected to Orrelin OS through the local-first \`.orrelin/\` folder (tasks, boardroom, notifications, memory, automations, installed skills).
 Read \`.orrelin/guidelines.md\` before working here.
 Claude Code discovers installed skills via \`.claude/skills/\` (symlinks into \`.orrelin/agents/<agent>/skills/\`).
 Other runtimes can list them under \`.orrelin/agents/<agent>/skills/\`.
-${END}`
+${ADAPTER_END}`
 
 /** Writes the block into the document, creating it when missing. False when nothing was written. */
 export function upsertAdapterBlock(file: string): boolean {
@@ -31,12 +31,12 @@ export function upsertAdapterBlock(file: string): boolean {
 }
 
 export function withAdapterBlock(document: string): string {
-  if (document.includes(BEGIN) && document.includes(END)) {
-    const end = document.indexOf(END, document.indexOf(BEGIN))
+  if (document.includes(ADAPTER_BEGIN) && document.includes(ADAPTER_END)) {
+    const end = document.indexOf(ADAPTER_END, document.indexOf(ADAPTER_BEGIN))
     if (end < 0) return document
     // Behind a begin that lost its end stands the operator's text.
-    const begin = document.lastIndexOf(BEGIN, end)
-    return document.slice(0, begin) + ADAPTER_BLOCK + document.slice(end + END.length)
+    const begin = document.lastIndexOf(ADAPTER_BEGIN, end)
+    return document.slice(0, begin) + ADAPTER_BLOCK + document.slice(end + ADAPTER_END.length)
   }
   const text = document.trimEnd()
   return text ? `${text}\n\n${ADAPTER_BLOCK}\n` : `${ADAPTER_BLOCK}\n`

@@ -126,7 +126,7 @@ function migrate(
   const name = basename(plainPath)
   try {
     writeMirror(plainPath, plaintext, encryption)
-    tightenPermissions(plainPath)
+    tightenPerms(plainPath)
     once(`${plainPath} migrated`, () =>
       (options.log ?? console.log)(
         `[secure-creds] encrypted mirror written for ${name}; plaintext kept (other tools read it) but chmod 600 — retire the plaintext once every reader uses .enc`,
@@ -150,11 +150,11 @@ function writeMirror(plainPath: string, plaintext: string, encryption: Credentia
 
 function writePrivately(file: string, contents: string): void {
   // The new file takes over the old one's mode.
-  tightenPermissions(file)
+  tightenPerms(file)
   writeFileAtomically(file, contents, OWNER_ONLY)
 }
 
-function tightenPermissions(file: string): void {
+function tightenPerms(file: string): void {
   try {
     chmodSync(file, OWNER_ONLY)
   } catch {

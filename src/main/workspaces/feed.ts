@@ -4,7 +4,7 @@ import { isFolder } from '../application/files.ts'
 import { appendJsonLine, safeReadJsonlTail } from '../application/json-lines.ts'
 import { locateLayer, requireOwnFile } from './layer-folder.ts'
 
-const DEDUPE_WINDOW_MS = 6 * 60 * 60 * 1000
+const NOTIFICATION_DEDUPE_WINDOW_MS = 6 * 60 * 60 * 1000
 const LEVELS = ['info', 'warn', 'action']
 
 interface NotificationEntry {
@@ -52,5 +52,5 @@ function repeats(
   const saysTheSame = ['title', 'body', 'source', 'level'].every(
     (key) => previous[key] === row[key],
   )
-  return saysTheSame && now - Date.parse(text(previous.ts)) < DEDUPE_WINDOW_MS
+  return saysTheSame && now - Date.parse(text(previous.ts)) < NOTIFICATION_DEDUPE_WINDOW_MS
 }

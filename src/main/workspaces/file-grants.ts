@@ -2,8 +2,8 @@ import { realpathSync, statSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { isEndless } from './path-boundary.ts'
 
-const MAX_WRITE_GRANTS = 200
-const MAX_READ_GRANTS = 60
+const GRANTED_EXTERNAL_FILES_MAX = 200
+const GRANTED_EXTERNAL_READS_MAX = 60
 
 export type FileGrants = ReturnType<typeof createFileGrants>
 
@@ -19,7 +19,7 @@ export function createFileGrants() {
       const file = realFile(path)
       if (!file) return
       writable.add(file)
-      dropOldest(writable, MAX_WRITE_GRANTS)
+      dropOldest(writable, GRANTED_EXTERNAL_FILES_MAX)
     },
     /** The caller decides what may be shown. Answers the real path, or null for no regular file. */
     grantExternalRead(path: string): string | null {
@@ -27,7 +27,7 @@ export function createFileGrants() {
       if (!file) return null
       readable.delete(file)
       readable.add(file)
-      dropOldest(readable, MAX_READ_GRANTS)
+      dropOldest(readable, GRANTED_EXTERNAL_READS_MAX)
       return file
     },
     writableFile: (path: string) => granted(writable, path),

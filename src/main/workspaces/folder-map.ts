@@ -13,7 +13,7 @@ import {
   writeJsonInside,
 } from './layer-folder.ts'
 
-const LEFT_OUT = new Set([
+const MAP_SKIP = new Set([
   '.git',
   'node_modules',
   '.next',
@@ -83,7 +83,7 @@ async function readTopLevel(layer: LayerFolder) {
     MAX_ENTRIES,
     (a, b) => Number(b.isDirectory()) - Number(a.isDirectory()) || compareText(a.name, b.name),
   )
-  for (const entry of folderEntries(layer.root)) if (!LEFT_OUT.has(entry.name)) listed.add(entry)
+  for (const entry of folderEntries(layer.root)) if (!MAP_SKIP.has(entry.name)) listed.add(entry)
   const { first, unlisted } = listed.result()
   const folders: Promise<MappedFolder | null>[] = []
   for (const entry of first) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AutomationInventory } from '../../shared/agents/core-agents.ts'
+import type { AutomationInventoryReport } from '../../shared/agents/core-agents.ts'
 import type { MindAgent } from '../../shared/agents/mind.ts'
 import type { SessionMeta } from '../../shared/terminals/types.ts'
 import { pageState } from '../page-state.ts'
@@ -86,7 +86,7 @@ test('automations belong to the agent they name, the running ones first', () => 
     ['wescot', 'scan', 'live'],
     ['infra', 'backup', 'live'],
   ].map(([agent, name, status]) => ({ agent, name, status }))
-  const groups = groupAutomations({ automations: rows } as unknown as AutomationInventory)
+  const groups = groupAutomations({ automations: rows } as unknown as AutomationInventoryReport)
   const owned = orderAutomations(groups.get('wescot') ?? [])
   expect(owned.map(({ name }) => name)).toEqual(['scan', 'old scan', 'weekly scan'])
 })

@@ -2,7 +2,7 @@ import { Button } from '../widgets/Button.tsx'
 import { ErrorNote } from '../widgets/Note.tsx'
 import { Page } from '../widgets/Page.tsx'
 import { DraftNotes } from './DraftNotes.tsx'
-import { ScheduleCheatsheet } from './dialogs/ScheduleCheatsheet.tsx'
+import { AutomationsScheduleCheatsheet } from './dialogs/AutomationsScheduleCheatsheet.tsx'
 import styles from './EmptyView.module.css'
 import { AutomationsSparkleIcon } from './SparkleIcon.tsx'
 import { AutomationExampleRows } from './setup/ExampleRows.tsx'
@@ -59,7 +59,9 @@ export function EmptyView({ now: { snapshot, drafts, registry } }: { now: Monito
               ? 'The file exists, but no rows matched the format the parser understands. A table needs a header row with Name and Schedule columns, then one row per automation.'
               : 'The registry file exists but contains no markdown tables. Add a table with Name and Schedule columns — each row becomes a job here.'}
           </p>
-          <ScheduleCheatsheet onUse={(scheduleMode) => actions.openRowComposer({ scheduleMode })} />
+          <AutomationsScheduleCheatsheet
+            onUse={(scheduleMode) => actions.openRowComposer({ scheduleMode })}
+          />
           <AutomationsSetupChecklist variant="diagnostic" coreRoot={snapshot.coreRoot} />
           <Button onClick={actions.copyTemplate}>
             {isTemplateCopied ? 'Copied' : 'Copy starter template'}

@@ -8,7 +8,7 @@ import { Markdown } from '../widgets/Markdown.tsx'
 import { SpokenOnly } from '../widgets/SpokenOnly.tsx'
 import { describeToolActivity } from './consult.ts'
 import styles from './Messages.module.css'
-import { type Question, type Reply, replyText } from './messages.ts'
+import { chatMessageText, type Question, type Reply } from './messages.ts'
 import {
   ChatClaudeMissingNotice,
   ChatErrorBlock,
@@ -79,5 +79,5 @@ export const PersonaReply = memo(function PersonaReply(props: PersonaReplyProps)
 })
 
 function shownSoFar(reply: Reply): string {
-  return extractSuggestModeMarker(hideUnfinishedSuggestion(replyText(reply))).text
+  return extractSuggestModeMarker(hideUnfinishedSuggestion(chatMessageText(reply))).text
 }

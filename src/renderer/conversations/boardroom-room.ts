@@ -10,7 +10,7 @@ import { leftUnfinished, settleReply } from './reply.ts'
 import { chatTranscriptKey } from './transcript.ts'
 import { createTurnLane, type Turn } from './turn-lane.ts'
 
-const WELCOME = `@@seat:oskin@@
+const BOARDROOM_WELCOME_MESSAGE = `@@seat:oskin@@
 Welcome to Orrelin OS. I'm Oskin, your COO: I coordinate the seats in this room and keep your tasks and calendar moving. Ask the board anything here, or click into any seat on the left for a one-on-one. To wire your own workflows in, run through Get Started on the Constellation tab; I'll route work to the right seat from there.`
 
 interface RoomParts {
@@ -86,7 +86,7 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
     async enter(): Promise<void> {
       await conversation.load()
       const isEmpty = conversation.messages().length === 0 && !conversation.sessionId()
-      if (isEmpty) conversation.append(newReply({ id: 'welcome', text: WELCOME }))
+      if (isEmpty) conversation.append(newReply({ id: 'welcome', text: BOARDROOM_WELCOME_MESSAGE }))
     },
     answer,
     retry({ id, retryText }: Reply): void {

@@ -1,17 +1,17 @@
-import type { ChatMessage } from './messages.ts'
+import type { PersonaChatMessage } from './messages.ts'
 import { isStoredAlike } from './transcript.ts'
 
 interface Versions {
   /** What both began from. */
-  base: readonly ChatMessage[]
-  own: readonly ChatMessage[]
-  theirs: readonly ChatMessage[]
+  base: readonly PersonaChatMessage[]
+  own: readonly PersonaChatMessage[]
+  theirs: readonly PersonaChatMessage[]
   /** Another window can't remove it. */
   isHeld: (id: string) => boolean
 }
 
 /** Whatever either side added, changed or removed holds. What both changed stays as it is here. */
-export function mergeMessages({ base, own, theirs, isHeld }: Versions): ChatMessage[] {
+export function mergeMessages({ base, own, theirs, isHeld }: Versions): PersonaChatMessage[] {
   const before = byId(base)
   const mine = byId(own)
   const merged = theirs.flatMap((message) => {
@@ -20,7 +20,7 @@ export function mergeMessages({ base, own, theirs, isHeld }: Versions): ChatMess
     const isNewer = ownOne !== before.get(message.id)
     return isNewer || isStoredAlike(ownOne, message) ? ownOne : message
   })
-  const placeOf = (message?: ChatMessage) => merged.findIndex(({ id }) => id === message?.id)
+  const placeOf = (message?: PersonaChatMessage) => merged.findIndex(({ id }) => id === message?.id)
   own.forEach((message, at) => {
     const isGone = before.has(message.id) && !isHeld(message.id)
     if (isGone || placeOf(message) >= 0) return
@@ -39,5 +39,5 @@ export function mergeMessages({ base, own, theirs, isHeld }: Versions): ChatMess
   return merged
 }
 
-const byId = (messages: readonly ChatMessage[]) =>
+const byId = (messages: readonly PersonaChatMessage[]) =>
   new Map(messages.map((message) => [message.id, message]))

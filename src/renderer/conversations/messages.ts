@@ -2,7 +2,7 @@ interface Entry {
   id: string
 }
 
-export interface ToolChip {
+export interface ChatToolChip {
   name: string
   /** What it looks at, in a few words; may be empty. */
   detail: string
@@ -22,7 +22,7 @@ export interface Reply extends Entry {
   text: string
   /** Streamed since the last piece of the text was finished. */
   live: string
-  tools: readonly ToolChip[]
+  tools: readonly ChatToolChip[]
   pending: boolean
   /** One line on how it goes or went. */
   meta: string
@@ -69,24 +69,24 @@ export interface Completion extends Entry {
   suggestConsult: boolean
 }
 
-export type ChatMessage = Question | Reply | Spec | Workbench | Completion
+export type PersonaChatMessage = Question | Reply | Spec | Workbench | Completion
 
 let count = 0
 
 /** Not twice in this page, and hardly ever in two. */
-export function newMessageId(): string {
+export function nextPersonaMessageId(): string {
   count += 1
   return `m${Date.now().toString(36)}-${count}`
 }
 
 export function newQuestion(text: string, mode?: Question['mode']): Question {
-  return { kind: 'question', id: newMessageId(), text, mode }
+  return { kind: 'question', id: nextPersonaMessageId(), text, mode }
 }
 
 export function newReply(fields: Partial<Reply> = {}): Reply {
   return {
     kind: 'reply',
-    id: newMessageId(),
+    id: nextPersonaMessageId(),
     text: '',
     live: '',
     tools: [],
@@ -101,7 +101,7 @@ export function newReply(fields: Partial<Reply> = {}): Reply {
   }
 }
 
-export function saysNothing(message: ChatMessage): boolean {
+export function saysNothing(message: PersonaChatMessage): boolean {
   if (message.kind !== 'reply') return false
   const { text, live, tools, error, meta, suggest, laneHint } = message
   return !(`${text}${live}${error}${meta}`.trim() || tools.length > 0 || suggest || laneHint)
@@ -109,7 +109,7 @@ export function saysNothing(message: ChatMessage): boolean {
 
 /** The last question, when its reply went with the page. That of another window may still come. */
 export function questionWithoutReply(
-  messages: readonly ChatMessage[],
+  messages: readonly PersonaChatMessage[],
   isFromElsewhere: (id: string) => boolean,
 ): Question | null {
   const last = messages.at(-1)
@@ -118,6 +118,6 @@ export function questionWithoutReply(
 }
 
 /** A reply as far as it came. */
-export function replyText({ text, live }: Pick<Reply, 'text' | 'live'>): string {
+export function chatMessageText({ text, live }: Pick<Reply, 'text' | 'live'>): string {
   return text && live ? `${text}\n\n${live}` : text || live
 }

@@ -1,11 +1,11 @@
 import type { ConsultHistoryTurn } from '../../shared/conversations/types.ts'
-import type { ChatMessage, Question, Reply } from './messages.ts'
+import type { PersonaChatMessage, Question, Reply } from './messages.ts'
 
 const MOST_MESSAGES = 10
 const MOST_CHARACTERS = 2000
 
 /** What was said lately, for a program that may not have heard it. */
-export function recentTalk(messages: readonly ChatMessage[]): ConsultHistoryTurn[] {
+export function recentTalk(messages: readonly PersonaChatMessage[]): ConsultHistoryTurn[] {
   const first = messages.findIndex(({ kind }) => kind === 'question')
   // Only a greeting stands before it.
   const said = first < 0 ? [] : messages.slice(first).filter(isSaid)
@@ -21,12 +21,15 @@ export function recentTalk(messages: readonly ChatMessage[]): ConsultHistoryTurn
 }
 
 /** What was said before the question that a reply answers. */
-export function talkBefore(messages: readonly ChatMessage[], reply: Reply): ConsultHistoryTurn[] {
+export function talkBefore(
+  messages: readonly PersonaChatMessage[],
+  reply: Reply,
+): ConsultHistoryTurn[] {
   const question = messages.findIndex(({ id }) => id === reply.id) - 1
   return recentTalk(messages.slice(0, Math.max(question, 0)))
 }
 
-function isSaid(message: ChatMessage): message is Question | Reply {
+function isSaid(message: PersonaChatMessage): message is Question | Reply {
   if (message.kind === 'reply') return message.text !== '' && !message.pending && !message.error
   return message.kind === 'question' && message.text !== ''
 }

@@ -1,7 +1,7 @@
 import type { ToolUse } from '../../shared/conversations/chat-events.ts'
 import { text } from '../../shared/values.ts'
 import { formatShortTime } from '../widgets/formatters.ts'
-import { newReply, type Reply, replyText, type ToolChip } from './messages.ts'
+import { type ChatToolChip, chatMessageText, newReply, type Reply } from './messages.ts'
 import type { ReplyMoment } from './open-reply.ts'
 
 const STILL_WORKING = 'Still working…'
@@ -19,10 +19,12 @@ export function hearReply(
     case 'message': {
       const { text, tools } = moment
       if (!text && tools.length === 0) return reply
-      const chips = tools.map(({ name, input }): ToolChip => ({ name, detail: describe(input) }))
+      const chips = tools.map(
+        ({ name, input }): ChatToolChip => ({ name, detail: describe(input) }),
+      )
       return {
         ...reply,
-        text: replyText({ text: reply.text, live: text.trim() && text }),
+        text: chatMessageText({ text: reply.text, live: text.trim() && text }),
         live: '',
         tools: [...reply.tools, ...chips],
         meta: '',
@@ -53,7 +55,7 @@ export function leftUnfinished(settled: Reply, question: string): Reply {
 
 /** Ends a reply with what came of it. */
 export function settleReply(reply: Reply, outcome: Partial<Reply> = {}): Reply {
-  const text = replyText(reply).trim()
+  const text = chatMessageText(reply).trim()
   return { ...reply, text, live: '', pending: false, meta: '', error: '', ...outcome }
 }
 
@@ -72,7 +74,7 @@ export function exitProblem(exit: Extract<ReplyMoment, { kind: 'exit' }>): strin
 
 /** Says that the operator's plan has no replies left for now, and until when. */
 export function limitNotice({ reason, resetsAt }: Extract<ReplyMoment, { kind: 'limit' }>): string {
-  const resets = formatLimitReset(resetsAt)
+  const resets = formatRateLimitReset(resetsAt)
   return [
     'Consult is temporarily unavailable because the Claude plan limit was reached.',
     reason.replace(/[_-]+/g, ' '),
@@ -85,7 +87,7 @@ export function limitNotice({ reason, resetsAt }: Extract<ReplyMoment, { kind: '
 /** Numbers below this count seconds, others milliseconds. */
 const FIRST_MILLISECONDS = 10_000_000_000
 
-function formatLimitReset(resetsAt: unknown): string {
+function formatRateLimitReset(resetsAt: unknown): string {
   const given = text(resetsAt)
   const isSeconds = typeof resetsAt === 'number' && resetsAt < FIRST_MILLISECONDS
   const time = new Date(typeof resetsAt === 'number' ? resetsAt * (isSeconds ? 1000 : 1) : given)

@@ -1,6 +1,6 @@
 import type { BuildSpecResult } from '../../shared/conversations/types.ts'
 import { errorMessage } from '../../shared/values.ts'
-import { type ChatMessage, newReply, type Spec } from './messages.ts'
+import { newReply, type PersonaChatMessage, type Spec } from './messages.ts'
 import { recentTalk } from './recent-talk.ts'
 import type { PersonaTalkParts } from './talk-parts.ts'
 
@@ -73,6 +73,6 @@ export function createSpecLane({ bridge, persona, conversation, draft }: Persona
   }
 }
 
-function isDrafted(message: ChatMessage): message is Spec {
+function isDrafted(message: PersonaChatMessage): message is Spec {
   return message.kind === 'spec' && !message.isReady
 }

@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { createMain, openPage } from '../test-page-state.ts'
 import { type Conversation, createConversation } from './conversation.ts'
 import { createDraft } from './draft.ts'
-import { type ChatMessage, newQuestion, newReply } from './messages.ts'
-import { formatTranscript, parseTranscript } from './transcript.ts'
+import { newQuestion, newReply, type PersonaChatMessage } from './messages.ts'
+import { formatTranscript, parsePersonaChatTranscript } from './transcript.ts'
 
 vi.useFakeTimers()
 const KEY = 'orrelin.chat.v1.agent.oskin.shop'
@@ -20,7 +20,7 @@ test('what is damaged or foreign in a kept conversation goes, the rest is read',
     'no message',
     null,
   ]
-  const read = parseTranscript(JSON.stringify({ v: 1, sessionId: 7, msgs }))!
+  const read = parsePersonaChatTranscript(JSON.stringify({ v: 1, sessionId: 7, msgs }))!
   expect(read.sessionId).toBe('')
   expect(read.messages).toMatchObject([
     { kind: 'question', id: 'a', text: 'Hi', mode: undefined },
@@ -30,7 +30,7 @@ test('what is damaged or foreign in a kept conversation goes, the rest is read',
   ])
   expect(new Set(read.messages.map(({ id }) => id)).size).toBe(4)
   for (const damaged of ['', '{', '[]', '{"v":2,"msgs":[]}', '{"v":1,"msgs":{}}', null]) {
-    expect(parseTranscript(damaged)).toBeNull()
+    expect(parsePersonaChatTranscript(damaged)).toBeNull()
   }
 })
 
@@ -45,9 +45,11 @@ test('a conversation comes back as it was, without what was still open', () => {
   ]
   const open = [newReply({ text: 'Half', pending: true }), newReply()]
   const stored = formatTranscript({ sessionId: 's1', messages: [...messages, ...open] })
-  expect(parseTranscript(stored)).toEqual({ sessionId: 's1', messages })
+  expect(parsePersonaChatTranscript(stored)).toEqual({ sessionId: 's1', messages })
   const many = Array.from({ length: 130 }, (_, at) => newQuestion(String(at)))
-  const last = parseTranscript(formatTranscript({ sessionId: '', messages: many }))!.messages
+  const last = parsePersonaChatTranscript(
+    formatTranscript({ sessionId: '', messages: many }),
+  )!.messages
   expect([last.length, last[0]?.text]).toEqual([120, '10'])
 })
 
@@ -62,7 +64,7 @@ test('only an agent that was never talked to takes over an older conversation', 
     await conversation.load([board, bare])
     conversation.append(newQuestion('Now'))
     await settled()
-    return parseTranscript(main.kept.get(KEY)!)!.messages.map(({ text }) => text)
+    return parsePersonaChatTranscript(main.kept.get(KEY)!)!.messages.map(({ text }) => text)
   }
   expect(await load({ [board]: empty, [bare]: older })).toEqual(['Earlier', 'Now'])
   expect(await load({ [KEY]: empty, [bare]: older })).toEqual(['Now'])
@@ -70,7 +72,7 @@ test('only an agent that was never talked to takes over an older conversation', 
 })
 
 /** The same room in two windows. */
-async function openTwice(begun: readonly ChatMessage[] = []) {
+async function openTwice(begun: readonly PersonaChatMessage[] = []) {
   const text = formatTranscript({ sessionId: 's0', messages: begun })
   const main = createMain([], [[KEY, text]])
   const windows = [await openPage(main), await openPage(main)]
@@ -151,7 +153,7 @@ test('two windows that take over messages without ids have them once', async () 
     conversation.append(newQuestion(`Window ${at}`))
   }
   await settled()
-  const { messages } = parseTranscript(main.kept.get(KEY)!)!
+  const { messages } = parsePersonaChatTranscript(main.kept.get(KEY)!)!
   expect(messages.map(({ text }) => text)).toEqual(['Earlier', 'Window 0', 'Window 1'])
 })
 

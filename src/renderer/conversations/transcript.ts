@@ -1,26 +1,32 @@
 import type { ItemKey } from '../../shared/page-state/types.ts'
 import { isRecord, parseJson, record, records, text, textList } from '../../shared/values.ts'
 import type { PageState } from '../page-state.ts'
-import { type ChatMessage, newReply, type Question, type Reply, saysNothing } from './messages.ts'
+import {
+  newReply,
+  type PersonaChatMessage,
+  type Question,
+  type Reply,
+  saysNothing,
+} from './messages.ts'
 
-const KEY_PREFIX = 'orrelin.chat.v1.'
+const CHAT_TRANSCRIPT_KEY_PREFIX = 'orrelin.chat.v1.'
 export const MAX_STORED_CHAT_MESSAGES = 120
 
 interface Transcript {
   /** What the agent's program goes on with; empty for a fresh start. */
   sessionId: string
-  messages: readonly ChatMessage[]
+  messages: readonly PersonaChatMessage[]
 }
 
 export const NOTHING: Transcript = { sessionId: '', messages: [] }
 
 /** One conversation for each room and workspace; "core" stands for none. */
 export function chatTranscriptKey(workspaceId: string | undefined, scope = ''): ItemKey {
-  return `${KEY_PREFIX}${scope && `${scope}.`}${workspaceId || 'core'}`
+  return `${CHAT_TRANSCRIPT_KEY_PREFIX}${scope && `${scope}.`}${workspaceId || 'core'}`
 }
 
 /** What is worth keeping. A reply that streams may still change a lot, or go. */
-export function settledMessages(messages: readonly ChatMessage[]): ChatMessage[] {
+export function settledMessages(messages: readonly PersonaChatMessage[]): PersonaChatMessage[] {
   return messages.filter(
     (message) => !(message.kind === 'reply' && message.pending) && !saysNothing(message),
   )
@@ -32,7 +38,7 @@ export function formatTranscript({ sessionId, messages }: Transcript): string {
 }
 
 /** Some of what a message tells here isn't worth keeping. */
-export function isStoredAlike(one: ChatMessage, other: ChatMessage): boolean {
+export function isStoredAlike(one: PersonaChatMessage, other: PersonaChatMessage): boolean {
   const [first, second] = [one, other].map((message) =>
     formatTranscript({ sessionId: '', messages: [message] }),
   )
@@ -40,7 +46,7 @@ export function isStoredAlike(one: ChatMessage, other: ChatMessage): boolean {
 }
 
 /** Fields that say nothing are left out. */
-function storedForm(message: ChatMessage): Record<string, unknown> {
+function storedForm(message: PersonaChatMessage): Record<string, unknown> {
   const { id, kind, text } = message
   const common = { id, role: kind === 'question' ? 'user' : 'assistant', text, tools: [] }
   switch (kind) {
@@ -82,14 +88,14 @@ export async function loadPersonaChatTranscript(
   keys: readonly ItemKey[],
 ): Promise<Transcript> {
   for (const key of keys) {
-    const found = parseTranscript(await storage.load(key))
+    const found = parsePersonaChatTranscript(await storage.load(key))
     if (found?.messages.length || found?.sessionId) return found
   }
   return NOTHING
 }
 
 /** Null when there is none that can be read. An empty one is one too: it was begun anew. */
-export function parseTranscript(stored: string | null): Transcript | null {
+export function parsePersonaChatTranscript(stored: string | null): Transcript | null {
   const { v, sessionId, msgs } = record(parseJson(stored))
   if (v !== 1 || !Array.isArray(msgs)) return null
   const ids = new Set<string>()
@@ -106,7 +112,7 @@ export function parseTranscript(stored: string | null): Transcript | null {
   return { sessionId: typeof sessionId === 'string' ? sessionId : '', messages }
 }
 
-function readMessage(stored: Record<string, unknown>): ChatMessage {
+function readMessage(stored: Record<string, unknown>): PersonaChatMessage {
   const said = { id: text(stored.id), text: text(stored.text) }
   if (stored.role === 'user') return { ...said, kind: 'question', mode: readMode(stored.mode) }
   const meta = text(stored.meta)

@@ -2,7 +2,13 @@ import type { WorkSession } from '../../shared/agent-work/types.ts'
 import { withoutControls } from '../../shared/terminals/typed-text.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { findCompletions } from './completions.ts'
-import { HAS_ENDED, newMessageId, newQuestion, OUTLIVES_PAGE, type Workbench } from './messages.ts'
+import {
+  HAS_ENDED,
+  newQuestion,
+  nextPersonaMessageId,
+  OUTLIVES_PAGE,
+  type Workbench,
+} from './messages.ts'
 import type { PersonaRoomParts, RoomWorkbench } from './persona-room-state.ts'
 import type { PersonaWorkbenchEntry } from './workbenches.ts'
 
@@ -48,7 +54,7 @@ export function createWorkbenchLane(parts: WorkbenchLaneParts) {
       workspaceId,
       buildWorkspaceId: session.workspaceId,
       persistent,
-      msgId: newMessageId(),
+      msgId: nextPersonaMessageId(),
       cwd,
       launchTs: new Date().toISOString(),
       status: 'live' as const,

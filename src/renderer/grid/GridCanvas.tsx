@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import { AdoptedCard } from './cards/AdoptedCard.tsx'
-import { LiveCard } from './cards/LiveCard.tsx'
-import { OwnedCard } from './cards/OwnedCard.tsx'
+import { AgentGridLiveCard } from './cards/AgentGridLiveCard.tsx'
+import { AgentGridOwnedCard } from './cards/AgentGridOwnedCard.tsx'
 import { SubagentCard } from './cards/SubagentCard.tsx'
 import styles from './GridCanvas.module.css'
 import { MindNode } from './MindNode.tsx'
@@ -42,7 +42,7 @@ export function GridCanvas({ active, visible, isEmpty }: GridCanvasProps) {
       <MindNode />
       {/* A terminal ends with its card, so the cards of other folders stay too, unseen. */}
       {ownedKeys.map((key) => (
-        <OwnedCard
+        <AgentGridOwnedCard
           key={key}
           cardKey={key}
           active={active}
@@ -51,7 +51,7 @@ export function GridCanvas({ active, visible, isEmpty }: GridCanvasProps) {
         />
       ))}
       {liveIds.map((id) => (
-        <LiveCard key={id} id={id} visible={visible} />
+        <AgentGridLiveCard key={id} id={id} visible={visible} />
       ))}
       {adopted.map((session) => (
         <AdoptedCard key={session.sessionId} session={session} />

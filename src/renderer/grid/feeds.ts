@@ -1,4 +1,4 @@
-import type { AgentCensus, SessionTails } from '../../shared/grid/types.ts'
+import type { AgentCensus, SessionTailsReport } from '../../shared/grid/types.ts'
 import type { TmuxWorkSession } from '../../shared/terminals/persistence.ts'
 import type { LiveSessionRow } from '../../shared/terminals/types.ts'
 import { errorMessage } from '../../shared/values.ts'
@@ -61,7 +61,7 @@ export function createFeeds(
       take(takeCensus(state.get(), census, (id) => listed.has(id)))
     },
     askTails: () => bridge.sessionTails(),
-    takeTails({ tails }: SessionTails): void {
+    takeTails({ tails }: SessionTailsReport): void {
       change({ tails })
     },
     /** Only of sessions that this page holds; of others the inventory tells. */

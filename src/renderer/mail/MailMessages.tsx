@@ -1,6 +1,6 @@
 import { Paperclip } from 'lucide-react'
 import { useState } from 'react'
-import { extractEmailAddress, senderDisplayName } from '../../shared/mail/address.ts'
+import { extractAddress, senderDisplayName } from '../../shared/mail/address.ts'
 import type { MailMessage } from '../../shared/mail/types.ts'
 import { formatByteSize } from '../widgets/formatters.ts'
 import type { MailDraft } from './drafts.ts'
@@ -42,7 +42,7 @@ interface MailMessageBlockProps {
 
 function MailMessageBlock({ message, isExpanded, onToggle }: MailMessageBlockProps) {
   const { from, bodyText, snippet } = message
-  const address = extractEmailAddress(from)
+  const address = extractAddress(from)
   const name = senderDisplayName(from) || '(unknown)'
   const head = (
     <>

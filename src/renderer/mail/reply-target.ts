@@ -1,5 +1,5 @@
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
-import { isReplyToKnown, replyRecipients } from '../../shared/mail/reply-target.ts'
+import { isReplyToKnown, pickReplyTarget } from '../../shared/mail/reply-target.ts'
 import type { PushToast } from './mailbox-state.ts'
 
 /**
@@ -25,7 +25,7 @@ export async function findRecipients(
       pushToast('Check whom this answer goes to.', 'warn', reason)
     }
   }
-  return replyRecipients(messages ?? [], owner)
+  return pickReplyTarget(messages ?? [], owner)
     .map(({ address }) => address)
     .join(', ')
 }

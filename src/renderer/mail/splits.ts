@@ -1,5 +1,5 @@
 import {
-  extractEmailAddress,
+  extractAddress,
   mailAddressDomain,
   otherThreadParticipants,
 } from '../../shared/mail/address.ts'
@@ -48,7 +48,7 @@ export function isVipThread(
 ): boolean {
   if (vips.size === 0) return false
   return otherThreadParticipants(participants, owner).some(
-    (one) => vips.has(extractEmailAddress(one)) || vips.has(mailAddressDomain(one)),
+    (one) => vips.has(extractAddress(one)) || vips.has(mailAddressDomain(one)),
   )
 }
 

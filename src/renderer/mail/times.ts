@@ -1,5 +1,18 @@
-const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
-const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
+const MAIL_MONTH_NAMES = [
+  'Jan',
+  'Feb',
+  'Mar',
+  'Apr',
+  'May',
+  'Jun',
+  'Jul',
+  'Aug',
+  'Sep',
+  'Oct',
+  'Nov',
+  'Dec',
+]
+const MAIL_WEEKDAY_NAMES = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat']
 const DAY_MS = 86_400_000
 
 /** As short as a list needs it: the hour of today, the day of this week, else the date. */
@@ -12,8 +25,8 @@ export function formatMailListTime(time: number | null, now: number): string {
     return `${hours % 12 || 12}:${minutes} ${hours < 12 ? 'AM' : 'PM'}`
   }
   const age = now - time
-  if (age >= 0 && age < 6 * DAY_MS) return WEEKDAYS[then.getDay()]!
-  const date = `${MONTHS[then.getMonth()]} ${then.getDate()}`
+  if (age >= 0 && age < 6 * DAY_MS) return MAIL_WEEKDAY_NAMES[then.getDay()]!
+  const date = `${MAIL_MONTH_NAMES[then.getMonth()]} ${then.getDate()}`
   return then.getFullYear() === today.getFullYear() ? date : `${date}, ${then.getFullYear()}`
 }
 

@@ -9,7 +9,7 @@ import { leavesInbox, optimisticThreadPatch, reinsertThreadRows } from './thread
 
 export type RunMailAction = (...asked: MailRequest) => Promise<MailActionResult>
 
-interface UndoEntry {
+interface MailUndoEntry {
   label: string
   /** The thread under the cursor, which left it for another one. */
   cursor?: string | null
@@ -58,7 +58,7 @@ interface TriageParts {
 /** Changes the rows at once, then the mailbox; what fails there is put back. */
 export function createTriage(parts: TriageParts) {
   const { state, changes, runMailAction, pushToast, sayDone } = parts
-  const journal: UndoEntry[] = []
+  const journal: MailUndoEntry[] = []
   /** What is undone on screen, but not in the mailbox yet. */
   const owed = new Set<MailRequest[]>()
 
@@ -83,7 +83,7 @@ export function createTriage(parts: TriageParts) {
     {
       putBack,
       ...undo
-    }: Omit<UndoEntry, 'ids' | 'settled'> & {
+    }: Omit<MailUndoEntry, 'ids' | 'settled'> & {
       putBack: (failed: readonly string[]) => void
     },
   ): Promise<void> {
@@ -152,7 +152,7 @@ export function createTriage(parts: TriageParts) {
     pushToast(`${what}: ${error}`, 'bad', text === error ? undefined : text)
   }
 
-  async function compensate({ settled, compensation, ids }: UndoEntry): Promise<void> {
+  async function compensate({ settled, compensation, ids }: MailUndoEntry): Promise<void> {
     const steps = ids.flatMap(compensation)
     owed.add(steps)
     await settled

@@ -12,11 +12,11 @@ import { DamagedRecords } from './DamagedRecords.tsx'
 import { FileDrawer } from './FileDrawer.tsx'
 import { markWelcomeTourSeen } from './gates.ts'
 import { NotesOverlay } from './NotesOverlay.tsx'
-import { TopBar } from './TopBar.tsx'
 import { UnwrittenNotice } from './UnwrittenNotice.tsx'
 import { ViewLauncher } from './ViewLauncher.tsx'
 import { WorkbenchDocks } from './WorkbenchDocks.tsx'
 import styles from './WorkbenchWindow.module.css'
+import { WorkspaceTopBar } from './WorkspaceTopBar.tsx'
 import type { Workbench } from './workbench.ts'
 
 const WelcomeTour = lazyScreen(
@@ -39,7 +39,7 @@ export function WorkbenchWindow({ workbench }: { workbench: Workbench }) {
       )}
     >
       <main className={classNames('main', styles.main)}>
-        {isTopBarShown && <TopBar workbench={workbench} />}
+        {isTopBarShown && <WorkspaceTopBar workbench={workbench} />}
         <CoreNotice />
         <DamagedRecords />
         <UnwrittenNotice />

@@ -1,4 +1,4 @@
-import type { CliUsage } from '../../shared/grid/types.ts'
+import type { CliUsageReport } from '../../shared/grid/types.ts'
 import {
   TERMINAL_EXEC_PRESETS,
   type TerminalExecPreset,
@@ -24,7 +24,7 @@ function formatUsageWindow(minutes: number | null | undefined): string {
   return `${Math.round(minutes / 60)}h`
 }
 
-export function usageChips(report: Pick<CliUsage, 'claude' | 'codex'> | null): UsageChip[] {
+export function usageChips(report: Pick<CliUsageReport, 'claude' | 'codex'> | null): UsageChip[] {
   const chips: Record<TerminalExecPreset, UsageChip> = {
     claude: claudeChip(report?.claude),
     codex: codexChip(report?.codex),
@@ -39,7 +39,7 @@ function unmeteredChip(preset: TerminalExecPreset): UsageChip {
   return { preset, text: '—', title: `${label}: no local usage surface yet` }
 }
 
-function claudeChip(claude: CliUsage['claude'] | undefined): UsageChip {
+function claudeChip(claude: CliUsageReport['claude'] | undefined): UsageChip {
   if (!claude) return { preset: 'claude', text: '—', title: 'Claude: no activity in the last 5h' }
   const count = formatTokenCount(claude.tokens5h)
   return {
@@ -49,7 +49,7 @@ function claudeChip(claude: CliUsage['claude'] | undefined): UsageChip {
   }
 }
 
-function codexChip(codex: CliUsage['codex'] | undefined): UsageChip {
+function codexChip(codex: CliUsageReport['codex'] | undefined): UsageChip {
   if (!codex) return { preset: 'codex', text: '—', title: 'Codex: no recent session data' }
   const windows = codex.windows.map(({ pct, windowMinutes }) =>
     `${pct}% ${formatUsageWindow(windowMinutes)}`.trim(),

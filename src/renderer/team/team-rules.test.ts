@@ -7,7 +7,7 @@ import { quoteForShell } from '../../shared/terminals/typed-text.ts'
 import { pageState } from '../page-state.ts'
 import { forgetAll } from '../test-page-state.ts'
 import { splitText } from '../widgets/LongText.tsx'
-import { type AlertWork, teamAlertActions } from './alerts/alert-actions.ts'
+import { type AlertWork, TeamPageAlertActions } from './alerts/alert-actions.ts'
 import { createAlertDesk } from './alerts/alert-desk.ts'
 import { sanitizeChatBrief } from './chat/brief.ts'
 import { openTasks } from './drawer/use-drawer-tasks.ts'
@@ -102,7 +102,7 @@ function desk() {
 
 it('settles an alert whose task has changed since, and tells why one stays', async () => {
   const { run, state, announce, taskGet, alertsChanged } = desk()
-  const [today] = teamAlertActions(missed, false) as [AlertWork]
+  const [today] = TeamPageAlertActions(missed, false) as [AlertWork]
   await run(missed, today)
   expect(announce).toHaveBeenCalledWith('Rescheduled to today: Pay')
   expect(state.get().progress[missed.id]).toEqual({ isLeaving: true })
@@ -122,7 +122,7 @@ it('settles an alert whose task has changed since, and tells why one stays', asy
     failure: { message: 'moved', action: 'today' },
   })
   const { taskUpdatedAt, ...unversioned } = missed
-  await run(unversioned, teamAlertActions(unversioned, false)[0] as AlertWork)
+  await run(unversioned, TeamPageAlertActions(unversioned, false)[0] as AlertWork)
   expect(state.get().progress[missed.id]?.failure?.message).toMatch(/^Task revision unavailable/)
 })
 

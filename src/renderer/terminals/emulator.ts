@@ -39,7 +39,7 @@ const PALETTE: ITheme = {
   brightWhite: '#f2e7ff',
 }
 
-const SEARCH_DECORATIONS = {
+const TERMINAL_SEARCH_DECORATIONS = {
   matchBackground: '#1f3350',
   matchBorder: '#4da3ff',
   matchOverviewRuler: '#4da3ff',
@@ -105,9 +105,12 @@ export function createEmulator(host: HTMLElement, options: ITerminalOptions, use
     find(query: string, step: FindStep): void {
       if (!query) search.clearDecorations()
       else if (step === 'previous') {
-        search.findPrevious(query, { decorations: SEARCH_DECORATIONS })
+        search.findPrevious(query, { decorations: TERMINAL_SEARCH_DECORATIONS })
       } else {
-        search.findNext(query, { decorations: SEARCH_DECORATIONS, incremental: step === 'here' })
+        search.findNext(query, {
+          decorations: TERMINAL_SEARCH_DECORATIONS,
+          incremental: step === 'here',
+        })
       }
     },
 

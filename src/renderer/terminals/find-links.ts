@@ -21,7 +21,7 @@ const TERMINAL_LINK_PATTERN = new RegExp(
   'gu',
 )
 
-function trimLinkCandidate(text: string, start: number): TerminalLink | null {
+function trimTerminalLink(text: string, start: number): TerminalLink | null {
   const leading = text.match(/^["'`<([{]*/)![0].length
   const trimmed = text.slice(leading).replace(/(?<![>"'`.,;)\]}])[>"'`.,;)\]}]+$/, '')
   if (trimmed.length < 2) return null
@@ -30,6 +30,6 @@ function trimLinkCandidate(text: string, start: number): TerminalLink | null {
 
 export function findTerminalLinks(line: string): TerminalLink[] {
   return [...line.matchAll(TERMINAL_LINK_PATTERN)].flatMap(
-    (match) => trimLinkCandidate(match[0], match.index) ?? [],
+    (match) => trimTerminalLink(match[0], match.index) ?? [],
   )
 }

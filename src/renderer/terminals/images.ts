@@ -70,7 +70,7 @@ export function acceptImages(host: HTMLElement, target: ImageTarget): void {
   )
 
   host.addEventListener('dragover', (event) => {
-    if (!event.dataTransfer || !target.isLive() || !carriesImage(event.dataTransfer)) return
+    if (!event.dataTransfer || !target.isLive() || !dragCarriesImage(event.dataTransfer)) return
     event.preventDefault()
     event.dataTransfer.dropEffect = pickDropEffect(event.dataTransfer.effectAllowed)
     target.onDropOffer(true)
@@ -81,8 +81,8 @@ export function acceptImages(host: HTMLElement, target: ImageTarget): void {
   host.addEventListener('drop', (event) => {
     target.onDropOffer(false)
     if (!event.dataTransfer || !target.isLive()) return
-    const images = droppedImages(event.dataTransfer)
-    const reference = droppedReference(event.dataTransfer)
+    const images = collectDroppedImageFiles(event.dataTransfer)
+    const reference = droppedImageReference(event.dataTransfer)
     if (images.length === 0 && !reference) return
     event.preventDefault()
     target.focus()
@@ -101,15 +101,15 @@ async function saveImage(file: File): Promise<string> {
 }
 
 /** While a drag is under way its texts can't be read everywhere, and its files never. */
-function carriesImage(transfer: DataTransfer): boolean {
-  return transfer.types.includes('Files') || droppedReference(transfer) !== ''
+function dragCarriesImage(transfer: DataTransfer): boolean {
+  return transfer.types.includes('Files') || droppedImageReference(transfer) !== ''
 }
 
-function droppedReference(transfer: DataTransfer): string {
+function droppedImageReference(transfer: DataTransfer): string {
   return imageReference(transfer.getData('text/uri-list'), transfer.getData('text/plain'))
 }
 
-function droppedImages(transfer: DataTransfer): File[] {
+function collectDroppedImageFiles(transfer: DataTransfer): File[] {
   return [...transfer.files].filter(isImageAttachment)
 }
 

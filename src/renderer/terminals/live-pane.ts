@@ -69,7 +69,7 @@ interface LivePaneParts {
 }
 
 /** A program must have taken the whole paste in before the key that sends it. */
-const COMPOSER_ENTER_MS = 140
+const TERMINAL_COMPOSER_ENTER_DELAY_MS = 140
 const SMALLEST_HOST_PX = 40
 const HAND_OVER_MS = 5000
 /** Of a session that no pane has shown yet. */
@@ -328,7 +328,7 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
       }
       const id = session.sessionId()
       paste(prompt)
-      setTimeout(() => sendTo(id, '\r'), COMPOSER_ENTER_MS)
+      setTimeout(() => sendTo(id, '\r'), TERMINAL_COMPOSER_ENTER_DELAY_MS)
       return true
     },
 

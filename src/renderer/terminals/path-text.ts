@@ -12,10 +12,10 @@ export function imageReference(uriList: string, plainText: string): string {
     .find((line) => line && !line.startsWith('#'))
   const text = uri || plainText.trim()
   const isReference = /^file:\/\//i.test(text) || IMAGE_NAME.test(text.split(/[#?]/)[0]!.trim())
-  return isReference ? localPath(text) : ''
+  return isReference ? fileUrlToLocalPath(text) : ''
 }
 
-function localPath(text: string): string {
+function fileUrlToLocalPath(text: string): string {
   if (!/^file:\/\//i.test(text)) return text
   try {
     return decodeURIComponent(new URL(text).pathname).replace(/^\/(?=[A-Za-z]:\/)/, '')

@@ -25,9 +25,9 @@ interface SessionClientParts {
   onExit(sessionId: string, exitCode: number): void
 }
 
-const FLUSH_MS = 125
+const TERMINAL_FLUSH_MS = 125
 /** A hidden pane gathers this much before it writes. It must stay within the session's low water. */
-const FLUSH_CHARS = 64 * 1024
+const TERMINAL_FLUSH_CHARS = 64 * 1024
 const REPORT_MS = 16
 /** In a flood the session waits for the report, so it isn't held back any longer. */
 const REPORT_CHARS = 64 * 1024
@@ -99,12 +99,12 @@ export function createSessionClient(parts: SessionClientParts) {
       return
     }
     const last = batches.at(-1)
-    if (last && last.text.length < FLUSH_CHARS) {
+    if (last && last.text.length < TERMINAL_FLUSH_CHARS) {
       last.text += text
       last.seq = seq
     } else batches.push({ text, seq })
-    if (batches[0]!.text.length >= FLUSH_CHARS) writeInTurn()
-    else if (parts.isVisible()) flushTimer ??= setTimeout(flush, FLUSH_MS)
+    if (batches[0]!.text.length >= TERMINAL_FLUSH_CHARS) writeInTurn()
+    else if (parts.isVisible()) flushTimer ??= setTimeout(flush, TERMINAL_FLUSH_MS)
   }
 
   function writeInTurn(): void {

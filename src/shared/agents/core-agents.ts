@@ -60,7 +60,7 @@ export interface AutomationInventoryRow {
   notes: string
 }
 
-export interface AutomationInventory {
+export interface AutomationInventoryReport {
   /** False when the Core has no inventory. */
   present: boolean
   generatedAt: string | null

@@ -5,13 +5,14 @@ import type {
   AgentOnboardingRecord,
   AgentOnboardingSaved,
   AgentOnboardingState,
-  AutomationInventory,
+  AutomationInventoryReport,
 } from '../agents/core-agents.ts'
 import type { MindReport } from '../agents/mind.ts'
 import { type Envelope, request } from './define.ts'
 
 export const agentChannels = {
-  'kelvo:agentAutomations': request<() => Envelope<AutomationInventory, AutomationInventory>>(0),
+  'kelvo:agentAutomations':
+    request<() => Envelope<AutomationInventoryReport, AutomationInventoryReport>>(0),
   'kelvo:integrationStatus':
     request<
       (

@@ -1,4 +1,4 @@
-import type { SessionTail, SessionTails } from '../grid/types.ts'
+import type { SessionTail, SessionTailsReport } from '../grid/types.ts'
 import type {
   FolderPolicy,
   FolderPolicyPatch,
@@ -87,7 +87,7 @@ export const terminalChannels = {
   'terminal:snapshotSave': oneWay<(payload: TerminalSnapshot) => void>(1),
   'terminal:restoreSnapshot': request<() => TerminalRestoredSnapshot>(0),
   'kelvo:sessionTails':
-    request<() => Envelope<SessionTails, { tails: Record<string, SessionTail> }>>(0),
+    request<() => Envelope<SessionTailsReport, { tails: Record<string, SessionTail> }>>(0),
   /** Without ids, every session of the page. */
   'kelvo:killAllOwned':
     request<(ids?: string[]) => Envelope<{ killed: number }, { killed: number }>>(1),

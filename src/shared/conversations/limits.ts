@@ -2,9 +2,13 @@ import type { TerminalExecPreset } from '../terminals/agent-presets.ts'
 
 /** What a page may send, and what the main process holds it to. */
 
-export const CHAT_BACKENDS = ['claude', 'codex', 'kimi'] as const satisfies TerminalExecPreset[]
+export const CHAT_BACKEND_CHAIN = [
+  'claude',
+  'codex',
+  'kimi',
+] as const satisfies TerminalExecPreset[]
 /** A coding-agent program that can answer, in the order in which they are tried. */
-export type ChatBackend = (typeof CHAT_BACKENDS)[number]
+export type ChatBackend = (typeof CHAT_BACKEND_CHAIN)[number]
 
 /** An agent id also names a folder of the Core, so it stays one plain path segment. */
 export const CHAT_AGENT_ID_RE = /^[a-z][a-z0-9-]{0,23}$/

@@ -3,7 +3,7 @@ import {
   extractSuggestModeMarker,
   hideUnfinishedSuggestion,
   isLostSession,
-  splitSeats,
+  splitBoardroomSeats,
   takeFinalSuggestion,
 } from './markers.ts'
 
@@ -29,12 +29,12 @@ test.each([
   ['Yes.@@seat:pen', [[null, 'Yes.']]],
   ['Yes@@seat:pen', [[null, 'Yes']]],
 ])('%j is parted by speaker', (reply, parts) => {
-  expect(splitSeats(reply, isSeat).map(({ seat, text }) => [seat, text])).toEqual(parts)
+  expect(splitBoardroomSeats(reply, isSeat).map(({ seat, text }) => [seat, text])).toEqual(parts)
 })
 
 test('a line of marks alone is no endless search', () => {
   const reply = `${'@'.repeat(100_000)}!`
-  expect(splitSeats(reply, isSeat)).toEqual([{ seat: null, text: reply }])
+  expect(splitBoardroomSeats(reply, isSeat)).toEqual([{ seat: null, text: reply }])
 })
 
 test('suggestions leave the reply, and none shows half written', () => {

@@ -1,6 +1,6 @@
 /** Agents speak to the app in lines of their own inside a reply. They never show. */
 
-interface SeatPart {
+interface BoardroomSeatSegment {
   /** Null before the first marker. */
   seat: string | null
   text: string
@@ -12,8 +12,11 @@ const UNFINISHED_SEAT_LINE =
   /^[ \t]*@(?:@[a-z:@-]*)?$|(?<![a-z:@-])(?=[a-z:@-]*$)([a-z:@-]*?)@@[a-z:@-]*$/im
 
 /** Parts a boardroom reply by speaker. An unknown seat leaves the word with the one before. */
-export function splitSeats(reply: string, isSeat: (id: string) => boolean): SeatPart[] {
-  const parts: SeatPart[] = []
+export function splitBoardroomSeats(
+  reply: string,
+  isSeat: (id: string) => boolean,
+): BoardroomSeatSegment[] {
+  const parts: BoardroomSeatSegment[] = []
   let seat: string | null = null
   let start = 0
   const take = (part: string, isOnlyPart = false) => {

@@ -54,7 +54,7 @@ export interface SessionTail {
   live: true
 }
 
-export interface SessionTails {
+export interface SessionTailsReport {
   generatedAt: number
   /** By terminal session id. */
   tails: Record<string, SessionTail>
@@ -69,9 +69,10 @@ export interface UsageWindow {
 }
 
 /** What the coding agents' programs keep on disk about their use; null where that is nothing. */
-export interface CliUsage extends Record<Exclude<TerminalExecPreset, 'claude' | 'codex'>, null> {
+export interface CliUsageReport
+  extends Record<Exclude<TerminalExecPreset, 'claude' | 'codex'>, null> {
   claude: { tokens5h: number; files: number } | null
   codex: { plan: string | null; windows: UsageWindow[]; asOf: number } | null
 }
 
-export const NO_USAGE: CliUsage = { claude: null, codex: null, kimi: null, antigravity: null }
+export const NO_USAGE: CliUsageReport = { claude: null, codex: null, kimi: null, antigravity: null }

@@ -12,7 +12,7 @@ const MAIL_LABEL_RE = /^[^\x00-\x1f\x7f]{1,100}$/
 const EMAIL_RE =
   /^(?!.*=\?)(?:[^\s@<>,;"]+|"(?:[^"\\\r\n,]|\\[^\r\n,])+")@[^\s@<>,;"'][^\s@<>,;"'.]*\.[^\s@<>,;"']+$/
 const MAIL_SUBJECT_MAX = 500
-const MAIL_BODY_MAX = 262_144
+const BODY_CAP = 262_144
 
 const THREAD_CHANGES = ['archive', 'mark-read', 'mark-unread', 'star', 'unstar', 'trash'] as const
 export type ThreadChange = (typeof THREAD_CHANGES)[number]
@@ -53,7 +53,7 @@ export function readMailAction(name: unknown, given: unknown): MailAction {
     return { action, threadId: target, ...addressLists(fields), body: body(fields) }
   }
   if (action === 'send-new') {
-    const to = addressList(fields, 'to')
+    const to = validateAddressList(fields, 'to')
     if (!to) throw new Error('bad-address-list:--to')
     const subject = typeof fields.subject === 'string' ? fields.subject : ''
     if (!subject.trim()) throw new Error('missing-subject')
@@ -74,11 +74,14 @@ function threadId(fields: Record<string, unknown>): string {
 }
 
 function addressLists(fields: Record<string, unknown>) {
-  const lists = (['to', 'cc', 'bcc'] as const).map((name) => [name, addressList(fields, name)])
+  const lists = (['to', 'cc', 'bcc'] as const).map((name) => [
+    name,
+    validateAddressList(fields, name),
+  ])
   return Object.fromEntries(lists.filter(([, list]) => list)) as Copies & { to?: string }
 }
 
-function addressList(fields: Record<string, unknown>, name: 'to' | 'cc' | 'bcc'): string {
+function validateAddressList(fields: Record<string, unknown>, name: 'to' | 'cc' | 'bcc'): string {
   const list = fields[name] ?? ''
   const isValid = typeof list === 'string' && list.split(',').every(isAddress)
   if (list !== '' && !isValid) throw new Error(`bad-address-list:--${name}`)
@@ -93,6 +96,6 @@ function isAddress(written: string): boolean {
 function body(fields: Record<string, unknown>): string {
   const written = fields.body
   if (typeof written !== 'string' || !written.trim()) throw new Error('missing-body')
-  if (written.length > MAIL_BODY_MAX) throw new Error('body-too-large')
+  if (written.length > BODY_CAP) throw new Error('body-too-large')
   return written
 }

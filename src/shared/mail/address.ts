@@ -55,7 +55,7 @@ export function writtenAddress({ name, address }: Mailbox): string {
 const PLAIN_SENDER = /^(?:[^"<>(),:;@\\]*<)?([\w.!#$%&'*+/=?^`{|}~-]+@[\w.-]+)>?$/
 
 /** Of one person, in small letters; empty when there is none. */
-export function extractEmailAddress(value: string): string {
+export function extractAddress(value: string): string {
   const [, plain] = PLAIN_SENDER.exec(value) ?? []
   if (plain) return plain.toLowerCase()
   // An earlier version cut participants at commas within quotes too, and left the end of a name.
@@ -64,7 +64,7 @@ export function extractEmailAddress(value: string): string {
 }
 
 export function mailAddressDomain(value: string): string {
-  const address = extractEmailAddress(value)
+  const address = extractAddress(value)
   return address.slice(address.lastIndexOf('@') + 1)
 }
 
@@ -73,14 +73,14 @@ export function senderDisplayName(value: string): string {
     .replace(/<[^<>]*>|"/g, '')
     .trim()
     .replace(/^'(.*)'$/, '$1')
-  return name || extractEmailAddress(value).split('@')[0] || value.replace(/[<>]/g, '').trim()
+  return name || extractAddress(value).split('@')[0] || value.replace(/[<>]/g, '').trim()
 }
 
 /** Each once, by name where one is known: an answer goes to the bare address of whoever wrote. */
 export function distinctPeople(participants: readonly string[]): string[] {
   const people = new Map<string, string>()
   for (const person of participants) {
-    const address = extractEmailAddress(person)
+    const address = extractAddress(person)
     const known = people.get(address || person)
     if (known === undefined || senderDisplayName(known).toLowerCase() === address) {
       people.set(address || person, person)
@@ -91,13 +91,13 @@ export function distinctPeople(participants: readonly string[]): string[] {
 
 /** Whom a thread is with. */
 export function firstOtherAddress(participants: unknown, owner: string): string {
-  return otherThreadParticipants(participants, owner).map(extractEmailAddress).find(Boolean) ?? ''
+  return otherThreadParticipants(participants, owner).map(extractAddress).find(Boolean) ?? ''
 }
 
 /** Everyone but the owner of the mailbox; with nobody else in it, the owner. */
 export function otherThreadParticipants(participants: unknown, owner: string): string[] {
   if (!Array.isArray(participants)) return []
   if (!owner) return participants
-  const others = participants.filter((one) => extractEmailAddress(one) !== owner)
+  const others = participants.filter((one) => extractAddress(one) !== owner)
   return others.length > 0 ? others : participants
 }

@@ -3,13 +3,13 @@ import { readMailAction } from './actions.ts'
 import {
   bareAddresses,
   distinctPeople,
-  extractEmailAddress,
+  extractAddress,
   mailAddressDomain,
   otherThreadParticipants,
   senderDisplayName,
   typedAddresses,
 } from './address.ts'
-import { replyRecipients } from './reply-target.ts'
+import { pickReplyTarget } from './reply-target.ts'
 
 const threadId = 'thread-1'
 const letter = { to: 'a@b.example', subject: 'Hi', body: ' x ' }
@@ -76,7 +76,7 @@ it.each([
   ['past a program without an address', [ann, daemon], 'ann@c.example'],
 ])('answers %s', (_name, letters, recipients) => {
   const messages = letters.map((one) => ({ labels: ['INBOX'], ...one }))
-  const found = replyRecipients(messages, 'Dana@b.example')
+  const found = pickReplyTarget(messages, 'Dana@b.example')
   expect(found.map(({ address }) => address).join(', ')).toBe(recipients)
 })
 
@@ -118,7 +118,7 @@ it.each([
   ['<MAILER-DAEMON>', '', 'MAILER-DAEMON', ''],
   ['', '', '', ''],
 ])('reads %j', (value, address, name, domain) => {
-  expect([extractEmailAddress(value), senderDisplayName(value), mailAddressDomain(value)]).toEqual([
+  expect([extractAddress(value), senderDisplayName(value), mailAddressDomain(value)]).toEqual([
     address,
     name,
     domain,
@@ -170,7 +170,7 @@ it('names everybody once', () => {
 
 it.each(['<', '@', 'a', 'a.', '<a@'])('reads a sender of a million %j in one walk', (piece) => {
   const value = `a@${piece.repeat(1_000_000)}`
-  for (const read of [extractEmailAddress, senderDisplayName]) {
+  for (const read of [extractAddress, senderDisplayName]) {
     expect(read(value).length).toBeLessThanOrEqual(value.length)
   }
 })

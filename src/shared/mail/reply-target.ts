@@ -13,7 +13,7 @@ type Letter = Pick<MailMessage, 'labels' | 'from' | 'to' | 'replyTo'>
  * Who gets the answer to a thread: whoever its newest letter from somebody else names for it, else
  * those the owner wrote to. Nobody where a program without an address wrote, and nobody else.
  */
-export function replyRecipients(messages: readonly Letter[], owner: string): Mailbox[] {
+export function pickReplyTarget(messages: readonly Letter[], owner: string): Mailbox[] {
   for (const letter of messages.toReversed()) {
     const correspondents = correspondentsOf(letter, owner)
     if (correspondents.length > 0) return correspondents

@@ -1,5 +1,5 @@
 import { WEEKDAY_NUMBERS } from '../weekdays.ts'
-import { stripInlineMarkdown } from './inline-markdown.ts'
+import { stripMd } from './inline-markdown.ts'
 import type { CronSchedule } from './types.ts'
 
 const CRON_WORD = /^[\d*,/-]+$/
@@ -18,7 +18,7 @@ const CRON_INTERVALS: readonly number[] = Array.from(
 
 /** Reads a schedule as an operator writes it. Hours and minutes aren't held to the clock here. */
 export function classifySchedule(text: string | null | undefined): CronSchedule {
-  const plain = stripInlineMarkdown(text?.slice(0, LONGEST_SCHEDULE))
+  const plain = stripMd(text?.slice(0, LONGEST_SCHEDULE))
   const words = plain.split(' ')
   if (words.length === 5 && words.slice(0, 2).every((word) => CRON_WORD.test(word))) {
     return { cron: plain, kind: 'cron' }

@@ -5,7 +5,7 @@ export function codeIn(text: string): string[] {
 }
 
 /** The plain text of a registry cell: without code marks, bold marks and link targets. */
-export function stripInlineMarkdown(text: string | null | undefined): string {
+export function stripMd(text: string | null | undefined): string {
   return (text ?? '')
     .replaceAll('`', '')
     .replaceAll('**', '')

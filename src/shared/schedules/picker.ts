@@ -1,5 +1,5 @@
 import { WEEKDAY_NUMBERS } from '../weekdays.ts'
-import { stripInlineMarkdown } from './inline-markdown.ts'
+import { stripMd } from './inline-markdown.ts'
 
 export const SCHEDULE_MODE_OPTIONS = [
   { id: 'daily', label: 'Daily' },
@@ -91,7 +91,7 @@ export function formatScheduleValue({ mode, time, day, minutes, cron }: Schedule
 
 /** What no other mode can show whole is edited as a cron text, whatever it says. */
 export function parseScheduleToComposer(text: string | null | undefined): ScheduleComposer {
-  const schedule = stripInlineMarkdown(text)
+  const schedule = stripMd(text)
   const defaults = DEFAULT_SCHEDULE_COMPOSER
   if (schedule === '') return { ...defaults }
   if (/manual|on[- ]demand/i.test(schedule)) return { ...defaults, mode: 'manual' }

@@ -1,9 +1,9 @@
 import { classifySchedule } from './classify.ts'
 import { isScheduled, nextFireMs } from './next-fire.ts'
 import {
+  type AutomationTableRow,
   parseAutomations,
   type RegistryLayout,
-  type RegistryRow,
   tableLines,
 } from './registry-table.ts'
 
@@ -35,7 +35,7 @@ export function sanitizeRegistryCell(text: string): string {
   return text.replaceAll('|', '/').replace(/\s+/g, ' ').trim()
 }
 
-export function formatRegistryRow(layout: RegistryLayout, row: RegistryRow): string {
+export function formatRegistryRow(layout: RegistryLayout, row: AutomationTableRow): string {
   const cells: string[] = Array(layout.columns).fill('')
   // The name and the schedule last: some headers name two things in one cell.
   for (const column of ['purpose', 'agent', 'schedule', 'name'] as const) {
@@ -47,7 +47,7 @@ export function formatRegistryRow(layout: RegistryLayout, row: RegistryRow): str
 /** Adds a job behind the others, or in a table of its own at the end. Line endings stay as they are. */
 export function insertRegistryRow(
   text: string,
-  row: RegistryRow,
+  row: AutomationTableRow,
 ): { content: string; appended: 'table' | 'eof' } {
   const lineBreak = text.includes('\r\n') ? '\r\n' : '\n'
   const table = findRegistryTableLayout(text)

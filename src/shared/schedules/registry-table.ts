@@ -1,5 +1,5 @@
 import { classifySchedule } from './classify.ts'
-import { stripInlineMarkdown } from './inline-markdown.ts'
+import { stripMd } from './inline-markdown.ts'
 
 /** Which cell of a registry table holds what; -1 for a column it lacks. */
 export interface RegistryLayout {
@@ -11,7 +11,7 @@ export interface RegistryLayout {
   purpose: number
 }
 
-export interface RegistryRow {
+export interface AutomationTableRow {
   name: string
   /** As written, marks included. */
   schedule: string
@@ -19,7 +19,7 @@ export interface RegistryRow {
   purpose: string
 }
 
-interface ListedRow extends RegistryRow {
+interface ListedRow extends AutomationTableRow {
   /** With its marks, which tell where a command begins and ends. */
   writtenPurpose: string
 }
@@ -34,7 +34,7 @@ interface TableLine {
 }
 
 /** The rows of every table with a name and a schedule column. */
-export function parseAutomations(markdown: string | null | undefined): RegistryRow[] {
+export function parseAutomations(markdown: string | null | undefined): AutomationTableRow[] {
   return listRows(markdown).map(({ writtenPurpose, ...row }) => row)
 }
 
@@ -105,10 +105,10 @@ function readHeader(cells: string[]): RegistryLayout | null {
 
 function readRow(cells: string[], layout: RegistryLayout): ListedRow {
   return {
-    name: stripInlineMarkdown(cells[layout.name]),
+    name: stripMd(cells[layout.name]),
     schedule: cells[layout.schedule] ?? '',
-    agent: stripInlineMarkdown(cells[layout.agent]),
-    purpose: stripInlineMarkdown(cells[layout.purpose]),
+    agent: stripMd(cells[layout.agent]),
+    purpose: stripMd(cells[layout.purpose]),
     writtenPurpose: cells[layout.purpose] ?? '',
   }
 }

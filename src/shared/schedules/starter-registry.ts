@@ -1,4 +1,4 @@
-import { parseAutomations, type RegistryRow } from './registry-table.ts'
+import { type AutomationTableRow, parseAutomations } from './registry-table.ts'
 
 /** A registry to begin with: one job of each kind of schedule. */
 export const AUTOMATIONS_MD_TEMPLATE = `# Automations
@@ -16,6 +16,9 @@ Supported Schedule formats: 5-field cron, "7:00 daily", "7:00 Mon", "every 15 mi
 const STARTER_JOBS = parseAutomations(AUTOMATIONS_MD_TEMPLATE)
 
 /** An example has nothing to run, and lacks nothing until the operator makes it a job. */
-export function isStarterJob({ name, purpose }: Pick<RegistryRow, 'name' | 'purpose'>): boolean {
+export function isStarterJob({
+  name,
+  purpose,
+}: Pick<AutomationTableRow, 'name' | 'purpose'>): boolean {
   return STARTER_JOBS.some((job) => job.name === name && job.purpose === purpose)
 }

@@ -1,4 +1,4 @@
-import { taskPriorityRank } from './order.ts'
+import { priorityRank } from './order.ts'
 import { recurrenceOfTags, recurrenceTagChanges, type TaskTagChanges } from './recurrence.ts'
 import {
   TASK_PRIORITIES,
@@ -47,7 +47,7 @@ type Placed = Pick<TaskRecord, 'status' | 'priority' | 'tags'>
 
 /** The database may hold a priority that has no column. */
 function priorityOf(task: Pick<TaskRecord, 'priority'>): TaskPriority {
-  return TASK_PRIORITIES[taskPriorityRank(task.priority)]!
+  return TASK_PRIORITIES[priorityRank(task.priority)]!
 }
 
 function isPriority(value: string): value is TaskPriority {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { dueDayLabel, formatEventTime, googleCalendarDayLink } from './date-labels.ts'
-import { addDaysToDateKey, nextMondayKey, taskDueDateKey, tasksDateKey } from './pacific-dates.ts'
+import { addDaysDateKey, nextMondayKey, taskDueDateKey, tasksDateKey } from './pacific-dates.ts'
 import { isTaskOverdue, taskQueueLane } from './queue-lanes.ts'
 import type { TaskStatus } from './types.ts'
 
@@ -31,8 +31,8 @@ it.each([
 })
 
 it('moves date keys across years, and leaves what is none', () => {
-  expect(addDaysToDateKey('2026-12-31', 1)).toBe('2027-01-01')
-  expect(addDaysToDateKey('soon', 1)).toBe('soon')
+  expect(addDaysDateKey('2026-12-31', 1)).toBe('2027-01-01')
+  expect(addDaysDateKey('soon', 1)).toBe('soon')
 })
 
 it('names days near and far', () => {

@@ -5,7 +5,7 @@ import { TASK_PRIORITIES, type TaskPriority, type TaskRecord } from './types.ts'
 const NO_DUE_DATE = '9999-12-31'
 
 /** 0 to 3; whatever isn't a priority counts as the lowest. */
-export function taskPriorityRank(priority: unknown): number {
+export function priorityRank(priority: unknown): number {
   const rank = TASK_PRIORITIES.indexOf(priority as TaskPriority)
   return rank < 0 ? TASK_PRIORITIES.length - 1 : rank
 }
@@ -22,7 +22,7 @@ type Ordered = Pick<TaskRecord, 'priority' | 'due' | 'created_at'>
 
 export function compareUrgency(a: Ordered, b: Ordered): number {
   return (
-    taskPriorityRank(a.priority) - taskPriorityRank(b.priority) ||
+    priorityRank(a.priority) - priorityRank(b.priority) ||
     compareText(a.due || NO_DUE_DATE, b.due || NO_DUE_DATE)
   )
 }

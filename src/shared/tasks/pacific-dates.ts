@@ -12,7 +12,7 @@ export type DueValue = string | number | Date | null | undefined
 
 /** The day of `now` moved by whole days. */
 export function tasksDateKey(days = 0, now = new Date()): string {
-  return addDaysToDateKey(PACIFIC_DAY.format(now), days)
+  return addDaysDateKey(PACIFIC_DAY.format(now), days)
 }
 
 /** The day on which something is due; null when that names no day. */
@@ -33,7 +33,7 @@ export function localNoon(dateKey: string): Date | null {
   return Number.isNaN(noon.getTime()) ? null : noon
 }
 
-export function addDaysToDateKey(dateKey: string, days: number): string {
+export function addDaysDateKey(dateKey: string, days: number): string {
   const day = localNoon(dateKey)
   if (!day) return dateKey
   day.setDate(day.getDate() + days)
@@ -48,5 +48,5 @@ export function weekdayOfDateKey(dateKey: string): number {
 
 /** Always a later day: from a Monday, the one a week on. */
 export function nextMondayKey(dateKey = tasksDateKey()): string {
-  return addDaysToDateKey(dateKey, (8 - weekdayOfDateKey(dateKey)) % 7 || 7)
+  return addDaysDateKey(dateKey, (8 - weekdayOfDateKey(dateKey)) % 7 || 7)
 }

@@ -1,7 +1,7 @@
 import { searchForm } from '../search-form.ts'
 import { WEEKDAY_NUMBERS } from '../weekdays.ts'
 import { dueDayLabel } from './date-labels.ts'
-import { addDaysToDateKey, weekdayOfDateKey } from './pacific-dates.ts'
+import { addDaysDateKey, weekdayOfDateKey } from './pacific-dates.ts'
 import type { TaskPriority, TeamMember } from './types.ts'
 
 /** Reads "Plan launch p2 #growth @truvo fri" while it is typed. */
@@ -74,12 +74,12 @@ export function quickAddPriorityToken(token: string): QuickAddPriority | null {
 export function quickAddDateToken(token: string, todayKey: string): string | null {
   const word = token.toLowerCase()
   if (word === 'today' || word === 'tod') return todayKey
-  if (word === 'tomorrow' || word === 'tmrw' || word === 'tmr') return addDaysToDateKey(todayKey, 1)
+  if (word === 'tomorrow' || word === 'tmrw' || word === 'tmr') return addDaysDateKey(todayKey, 1)
   const days = /^\+(\d{1,2})d$/.exec(word)?.[1]
-  if (days) return addDaysToDateKey(todayKey, Number(days))
+  if (days) return addDaysDateKey(todayKey, Number(days))
   const weekday = WEEKDAY_NUMBERS.get(word)
   if (weekday === undefined) return null
-  return addDaysToDateKey(todayKey, (weekday - weekdayOfDateKey(todayKey) + 7) % 7 || 7)
+  return addDaysDateKey(todayKey, (weekday - weekdayOfDateKey(todayKey) + 7) % 7 || 7)
 }
 
 /** The next such day, today included. Any word that begins like a month counts as one. */

@@ -1,5 +1,5 @@
 import { classifySchedule } from '../../../shared/schedules/classify.ts'
-import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
+import { stripMd } from '../../../shared/schedules/inline-markdown.ts'
 import { parseAutomations } from '../../../shared/schedules/registry-table.ts'
 import { redact } from '../../application/redact.ts'
 import type { Candidate, SourceFile } from './candidate.ts'
@@ -11,7 +11,7 @@ export function* registryCandidates(files: Iterable<SourceFile>): Generator<Cand
   const seen = new Set<string>()
   for (const { text } of files) {
     for (const row of parseAutomations(text)) {
-      const written = stripInlineMarkdown(row.schedule)
+      const written = stripMd(row.schedule)
       const key = `${row.name}|${written}`.toLowerCase()
       if (seen.has(key)) continue
       seen.add(key)

@@ -4,7 +4,7 @@ import type { EngineFrame } from '../core/frame.ts'
 import { listFiles, newestFiles } from '../core/reading.ts'
 
 /** A report-like file that some automation may have written. */
-export interface Artifact {
+export interface ArtifactRecord {
   path: string
   rel: string
   label: string
@@ -15,7 +15,7 @@ export interface Artifact {
 const ARTIFACTS_KEPT = 300
 const CONTENT_FOLDERS = ['reports', 'strategy', 'creative', 'data']
 
-export function discoverArtifacts(frame: EngineFrame): Artifact[] {
+export function discoverArtifacts(frame: EngineFrame): ArtifactRecord[] {
   const legacy = frame.site.legacyClientRoot
   const folders = [
     'orrelin-mind/archive/reports',
@@ -39,7 +39,7 @@ export function discoverArtifacts(frame: EngineFrame): Artifact[] {
 }
 
 /** Two shared words make a match: one is too often a coincidence. */
-export function matchArtifacts(artifacts: Artifact[], text: string): Artifact[] {
+export function matchArtifacts(artifacts: ArtifactRecord[], text: string): ArtifactRecord[] {
   const words = longWords(text)
   return artifacts.filter((artifact) => {
     let shared = 0

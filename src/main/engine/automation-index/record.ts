@@ -14,7 +14,7 @@ import { isInside } from '../../workspaces/path-boundary.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import type { ProjectGroup } from '../core/project-registry.ts'
 import { logSlug, slugOf, slugsOverlap } from '../core/slugs.ts'
-import { type Artifact, matchArtifacts } from './artifacts.ts'
+import { type ArtifactRecord, matchArtifacts } from './artifacts.ts'
 import { classifyFacets } from './facets.ts'
 import { classifyGroups, freshnessGroups } from './groups.ts'
 import { type JobFile, jobRunsAutomation } from './job-files.ts'
@@ -36,7 +36,7 @@ export interface IndexSources {
   writtenPurposes: ReadonlyMap<string, string>
   groups: ProjectGroup[]
   jobFiles: JobFile[]
-  artifacts: Artifact[]
+  artifacts: ArtifactRecord[]
   skills: IndexSkill[]
   logs: { entry: LogFileEntry; slug: string }[]
 }

@@ -2,7 +2,7 @@ import { constants, existsSync, type Stats } from 'node:fs'
 import { homedir } from 'node:os'
 import { isAbsolute, join, normalize } from 'node:path'
 import type { RelatedFileKind } from '../../../shared/operations/model.ts'
-import { codeIn, stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
+import { codeIn, stripMd } from '../../../shared/schedules/inline-markdown.ts'
 import { workspaceFileAliases } from '../../application/core-places.ts'
 import { safeStat } from '../../application/files.ts'
 import { isInside } from '../../workspaces/path-boundary.ts'
@@ -97,7 +97,7 @@ export function previewCommand(frame: EngineFrame, text: string): string {
     .filter((code) => isScript(code) || isCommand(frame, code))
   return (
     commands.find((command) => /bash|node|python|brackwell/i.test(command)) ??
-    BARE_COMMAND.exec(stripInlineMarkdown(text))?.[0] ??
+    BARE_COMMAND.exec(stripMd(text))?.[0] ??
     commands[0] ??
     ''
   )

@@ -3,7 +3,7 @@ import type { EngineHealth, ScheduleSummary } from '../../../shared/operations/t
 import type { EngineFrame } from '../core/frame.ts'
 import { parseDecisionQueue, parsePriorities, readOutreach, recentHandoffs } from './documents.ts'
 import { buildFreshness } from './freshness.ts'
-import { describeMachine } from './machine.ts'
+import { machineInfo } from './machine.ts'
 import { readHeartbeat } from './repositories.ts'
 import { createRunReader } from './runs.ts'
 import { buildSchedule } from './schedule.ts'
@@ -27,7 +27,7 @@ async function collectModel(
     generatedAtMs: now.getTime(),
     tz: 'PT (machine-local)',
     workspaceRoot: frame.workspaceRoot,
-    machine: describeMachine(frame),
+    machine: machineInfo(frame),
     schedule,
     runs: { events: schedule.events },
     git: await heartbeat,

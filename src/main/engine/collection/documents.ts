@@ -2,7 +2,7 @@ import { basename } from 'node:path'
 import { cutText } from '../../../shared/cut-text.ts'
 import type { CampaignLine, HandoffEntry } from '../../../shared/operations/model.ts'
 import type { DecisionQueueSummary, PrioritiesSummary } from '../../../shared/operations/types.ts'
-import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
+import { stripMd } from '../../../shared/schedules/inline-markdown.ts'
 import { parseRecord, record, text, textList } from '../../../shared/values.ts'
 import { ARCHIVED_SNAPSHOT } from '../../application/core-places.ts'
 import { readText } from '../../application/files.ts'
@@ -35,7 +35,7 @@ export function parsePriorities(frame: EngineFrame, now: number): PrioritiesSumm
   const operatorItems = operatorBlock(content, frame.site.operatorName)
     .split('\n')
     .flatMap((line) => /^\s*\d+\.(.*)/.exec(line)?.[1] ?? [])
-    .map((item) => cutText(stripInlineMarkdown(item).replace(LEADING_MARKS, ''), 70))
+    .map((item) => cutText(stripMd(item).replace(LEADING_MARKS, ''), 70))
     .slice(0, 3)
   return {
     exists: true,
@@ -66,7 +66,7 @@ export function parseDecisionQueue(frame: EngineFrame): DecisionQueueSummary {
   return {
     exists: true,
     queued: queued.length,
-    items: queued.slice(0, 4).map((line) => cutText(stripInlineMarkdown(line.slice(4)), 64)),
+    items: queued.slice(0, 4).map((line) => cutText(stripMd(line.slice(4)), 64)),
   }
 }
 

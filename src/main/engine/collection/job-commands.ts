@@ -1,5 +1,5 @@
 import { nameKey } from '../../../shared/hyphenate.ts'
-import { codeIn, stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
+import { codeIn, stripMd } from '../../../shared/schedules/inline-markdown.ts'
 
 /** A script and what it is started with. */
 export interface JobCommand {
@@ -18,7 +18,7 @@ const END_OF_COMMAND = /[、。|&;]|\d?[<>]|[,:.)](?:\s|$)/
 /** The scripts that a job's description names: in backticks, else in the middle of a sentence. */
 export function commandsIn(description: string): JobCommand[] {
   const quoted = codeIn(description).flatMap((line) => scriptsIn(line, true))
-  return quoted.length > 0 ? quoted : scriptsIn(stripInlineMarkdown(description), false)
+  return quoted.length > 0 ? quoted : scriptsIn(stripMd(description), false)
 }
 
 /** The first script that a command line starts. */

@@ -2,7 +2,7 @@ import { hostname, userInfo } from 'node:os'
 import type { MachineSummary } from '../../../shared/operations/model.ts'
 import type { EngineFrame } from '../core/frame.ts'
 
-export function describeMachine({ coreRoot, workspaceRoot, site }: EngineFrame): MachineSummary {
+export function machineInfo({ coreRoot, workspaceRoot, site }: EngineFrame): MachineSummary {
   const prefix = site.workspaceRemotePrefix
   const isRemote = prefix !== '' && workspaceRoot.startsWith(prefix)
   return {

@@ -1,6 +1,6 @@
 import type { ScheduleItem, ScheduleSummary } from '../../../shared/operations/types.ts'
 import { classifySchedule, classifyTrigger } from '../../../shared/schedules/classify.ts'
-import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
+import { stripMd } from '../../../shared/schedules/inline-markdown.ts'
 import { isScheduled, nextFireMs } from '../../../shared/schedules/next-fire.ts'
 import { listRows } from '../../../shared/schedules/registry-table.ts'
 import { record, records, text } from '../../../shared/values.ts'
@@ -22,10 +22,10 @@ export interface JobList extends ScheduleSummary {
 
 /** The audited inventory tells what really runs; the written registry counts only without it. */
 export function buildSchedule(frame: EngineFrame, now: Date): JobList {
-  return fromInventory(frame, now) ?? fromRegistry(frame, now)
+  return buildScheduleFromInventory(frame, now) ?? fromRegistry(frame, now)
 }
 
-function fromInventory(frame: EngineFrame, now: Date): JobList | null {
+function buildScheduleFromInventory(frame: EngineFrame, now: Date): JobList | null {
   const file = frame.locate('orrelin-mind/automations/inventory.json', 'automations-inventory.json')
   const inventory = record(readJson(file))
   const items = records(inventory.automations)
@@ -58,7 +58,7 @@ function fromRegistry(frame: EngineFrame, now: Date): JobList {
     return {
       name: row.name,
       agent: row.agent,
-      schedule: stripInlineMarkdown(row.schedule),
+      schedule: stripMd(row.schedule),
       ...times,
       nextFireMs: nextFireMs(times, now),
       purpose: row.purpose,

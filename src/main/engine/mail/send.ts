@@ -1,6 +1,6 @@
 import type { MailAction } from '../../../shared/mail/actions.ts'
 import { writtenAddress } from '../../../shared/mail/address.ts'
-import { isReplyToKnown, replyRecipients } from '../../../shared/mail/reply-target.ts'
+import { isReplyToKnown, pickReplyTarget } from '../../../shared/mail/reply-target.ts'
 import type { MailMessage } from '../../../shared/mail/types.ts'
 import { errorMessage, record, text } from '../../../shared/values.ts'
 import { type Gmail, getGmailClient } from './auth.ts'
@@ -58,7 +58,7 @@ async function askedRecipients(threadId: string, own: string | null): Promise<st
     const { ok, error } = await syncThread(threadId)
     if (!ok) throw new Error(error)
   }
-  return replyRecipients(read(), own ?? '')
+  return pickReplyTarget(read(), own ?? '')
     .map(writtenAddress)
     .join(', ')
 }
@@ -74,7 +74,7 @@ async function send(gmail: Gmail, message: OutgoingMessage, threadId?: string) {
   )
   const messageId = text(sent.id)
   const sentTo = threadId ?? (text(sent.threadId) || null)
-  if (sentTo) keepSentCopy(sentTo, messageId, message)
+  if (sentTo) optimisticAppendSent(sentTo, messageId, message)
   return { messageId, threadId: sentTo }
 }
 
@@ -84,7 +84,7 @@ function wasRefused(error: NodeJS.ErrnoException): boolean {
 }
 
 /** Until the next sync brings the provider's. A failure changes nothing: the message is out. */
-function keepSentCopy(threadId: string, id: string, message: OutgoingMessage): void {
+function optimisticAppendSent(threadId: string, id: string, message: OutgoingMessage): void {
   const ts = Date.now()
   const snippet = message.body.slice(0, SNIPPET_LENGTH)
   const copy: MailMessage = {

@@ -1,5 +1,5 @@
 import type {
-  AutomationInventory,
+  AutomationInventoryReport,
   AutomationInventoryRow,
 } from '../../../shared/agents/core-agents.ts'
 
@@ -8,7 +8,7 @@ const STATUS_RANKS = ['live', 'dead', 'ledger-only']
 type AutomationsByAgent = ReadonlyMap<string, readonly AutomationInventoryRow[]>
 
 /** The inventory is written by hand too: "Wescot " is wescot. */
-export function groupAutomations(inventory: AutomationInventory | null): AutomationsByAgent {
+export function groupAutomations(inventory: AutomationInventoryReport | null): AutomationsByAgent {
   const groups = new Map<string, AutomationInventoryRow[]>()
   for (const row of inventory?.automations ?? []) {
     const agent = row.agent.trim().toLowerCase()

@@ -7,9 +7,9 @@ import { useRequest } from '../../workbench/use-request.ts'
 import { CopyablePath } from '../setup/CopyablePath.tsx'
 import { useMonitorActions, useMonitorState } from '../state/monitor-context.ts'
 import { defaultRegistryPath, readRegistry } from '../state/registry-file.ts'
+import { AutomationsScheduleCheatsheet } from './AutomationsScheduleCheatsheet.tsx'
 import { ComposerHeader } from './ComposerParts.tsx'
 import styles from './HelpDialog.module.css'
-import { ScheduleCheatsheet } from './ScheduleCheatsheet.tsx'
 
 interface HelpDialogProps {
   coreRoot: string
@@ -48,7 +48,7 @@ export function AutomationsHelpDialog(props: HelpDialogProps) {
         <CopyablePath path={registry.value?.path ?? defaultRegistryPath(coreRoot)} />
       </Section>
       <Section title="2 · Schedule formats the parser accepts">
-        <ScheduleCheatsheet onUse={onUse} />
+        <AutomationsScheduleCheatsheet onUse={onUse} />
         <p>Next-fire times are computed in this machine's local time zone.</p>
       </Section>
       <Section title="3 · Who owns a job">

@@ -9,7 +9,7 @@ import type {
 import type { WorkspaceRecord } from '../../../shared/workspaces/types.ts'
 import type { DraftRequest } from '../state/monitor-state.ts'
 import {
-  describeImport,
+  describeImportResult,
   useWorkspaceAutomationDrafts,
   type WorkspaceAutomationDrafts,
 } from '../state/use-drafts.ts'
@@ -106,10 +106,10 @@ test.each([
 })
 
 test('an import says what it found', () => {
-  expect(describeImport(IMPORTED).text).toBe(
+  expect(describeImportResult(IMPORTED).text).toBe(
     'Imported 3 automations: 2 from crontab, 1 from your registry. All disabled. Review and enable the ones you want.',
   )
-  expect(describeImport({ ...IMPORTED, imported: 0, skipped: 2 }).text).toBe(
+  expect(describeImportResult({ ...IMPORTED, imported: 0, skipped: 2 }).text).toBe(
     'No new automations found in this folder. 2 already in this workspace were left as they are. Ask Oskin to suggest some, or add one yourself.',
   )
 })

@@ -4,7 +4,7 @@ import {
   SCHEDULE_MODES,
 } from '../../../shared/schedules/picker.ts'
 import { sanitizeRegistryCell } from '../../../shared/schedules/registry-rows.ts'
-import type { RegistryRow } from '../../../shared/schedules/registry-table.ts'
+import type { AutomationTableRow } from '../../../shared/schedules/registry-table.ts'
 import { parseJson, record } from '../../../shared/values.ts'
 import { pageState } from '../../page-state.ts'
 import { findPersonaById } from '../model/owner-routes.ts'
@@ -28,7 +28,7 @@ export function openRowForm(prefill: RowPrefill | null): RowForm {
   }
 }
 
-export function registryRowOf({ name, schedule, agentId, purpose }: RowForm): RegistryRow {
+export function registryRowOf({ name, schedule, agentId, purpose }: RowForm): AutomationTableRow {
   return {
     name: sanitizeRegistryCell(name),
     schedule: sanitizeRegistryCell(scheduleText(schedule)),

@@ -2,7 +2,7 @@ import { dequal } from 'dequal'
 import { useEffect, useState } from 'react'
 import type { TextFileRead } from '../../../shared/files/types.ts'
 import { classifySchedule } from '../../../shared/schedules/classify.ts'
-import { stripInlineMarkdown } from '../../../shared/schedules/inline-markdown.ts'
+import { stripMd } from '../../../shared/schedules/inline-markdown.ts'
 import { insertRegistryRow } from '../../../shared/schedules/registry-rows.ts'
 import { errorMessage } from '../../../shared/values.ts'
 import { kelvoOS } from '../../bridge.ts'
@@ -83,7 +83,7 @@ export function useRowComposer({
     forgetRowForm()
     const isManual = classifySchedule(row.schedule).kind === 'manual'
     setAdded({ name: row.name, appended, isManual, counts: null })
-    onCreated(stripInlineMarkdown(row.name))
+    onCreated(stripMd(row.name))
     const fresh = await refreshSnapshot()
     if (!fresh) return
     const counts = `${snapshot.schedule.total} → ${fresh.schedule.total} rows parsed.`

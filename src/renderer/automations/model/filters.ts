@@ -1,14 +1,14 @@
 import { searchForm } from '../../../shared/search-form.ts'
 import {
-  AUTOMATION_STATUSES,
   type AutomationRow,
   type AutomationStatus,
+  COUNTED_AUTOMATION_SCOPES,
   compareRowsByNextFire,
   describeAutomationStatus,
 } from './rows.ts'
 import { type Acks, isFailureAcknowledged } from './seen-failures.ts'
 
-export const AUTOMATION_SCOPES = [...AUTOMATION_STATUSES, 'all'] as const
+export const AUTOMATION_SCOPES = [...COUNTED_AUTOMATION_SCOPES, 'all'] as const
 export type AutomationScope = (typeof AUTOMATION_SCOPES)[number]
 
 export const AUTOMATION_SORTS = ['next', 'agent', 'name', 'last'] as const
@@ -88,9 +88,9 @@ function comparatorOf({ sort, pins }: Filters): Compare {
   }
 }
 
-type StatusCounts = Record<AutomationStatus, number>
+type AutomationStatusCounts = Record<AutomationStatus, number>
 
-export function countStatuses(rows: readonly AutomationRow[]): StatusCounts {
+export function countStatuses(rows: readonly AutomationRow[]): AutomationStatusCounts {
   const counts = { active: 0, manual: 0, failed: 0, unscheduled: 0, draft: 0 }
   for (const { status } of rows) counts[status] += 1
   return counts
@@ -100,7 +100,7 @@ export function countStatuses(rows: readonly AutomationRow[]): StatusCounts {
 export function hiddenInOtherScopes(rows: readonly AutomationRow[], filters: Filters): string[] {
   if (filters.scope === 'all') return []
   const counts = countStatuses(rows.filter((row) => matchesAgentAndQuery(row, filters)))
-  return AUTOMATION_STATUSES.filter((status) => status !== filters.scope && counts[status] > 0).map(
-    (status) => `${counts[status]} ${describeAutomationStatus(status).toLowerCase()}`,
-  )
+  return COUNTED_AUTOMATION_SCOPES.filter(
+    (status) => status !== filters.scope && counts[status] > 0,
+  ).map((status) => `${counts[status]} ${describeAutomationStatus(status).toLowerCase()}`)
 }

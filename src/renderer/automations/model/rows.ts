@@ -8,8 +8,14 @@ import type { CronSchedule } from '../../../shared/schedules/types.ts'
 import type { PersonaCatalogEntry } from '../../personas/persona.ts'
 import { findPersonaById, type OwnerVia, routeAutomationOwner } from './owner-routes.ts'
 
-export const AUTOMATION_STATUSES = ['active', 'manual', 'failed', 'unscheduled', 'draft'] as const
-export type AutomationStatus = (typeof AUTOMATION_STATUSES)[number]
+export const COUNTED_AUTOMATION_SCOPES = [
+  'active',
+  'manual',
+  'failed',
+  'unscheduled',
+  'draft',
+] as const
+export type AutomationStatus = (typeof COUNTED_AUTOMATION_SCOPES)[number]
 
 /** A job of the Core or a draft of the folder, as the list shows it. */
 export interface AutomationRow extends CronSchedule {

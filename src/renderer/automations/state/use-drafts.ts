@@ -150,7 +150,7 @@ export function useWorkspaceAutomationDrafts(
           throw new Error(answer.error || 'Could not import automations from this folder.')
         }
         await list.refresh()
-        const importNote = describeImport(answer)
+        const importNote = describeImportResult(answer)
         report({ importNote })
         sayOfFolder(importNote.text)
       } catch (error) {
@@ -171,7 +171,12 @@ const IMPORT_SOURCE_LABELS: Record<ImportSource, string> = {
 
 type ImportCounts = Extract<AutomationImportResult, { ok: true }>
 
-export function describeImport({ imported, skipped, left, bySource }: ImportCounts): ImportNote {
+export function describeImportResult({
+  imported,
+  skipped,
+  left,
+  bySource,
+}: ImportCounts): ImportNote {
   if (imported === 0) {
     const known = skipped > 0 && `${skipped} already in this workspace were left as they are.`
     const sentences = [

@@ -1,4 +1,4 @@
-import { taskPriorityRank } from '../../../shared/tasks/order.ts'
+import { priorityRank } from '../../../shared/tasks/order.ts'
 import type { TaskRecord, TaskStatus } from '../../../shared/tasks/types.ts'
 
 const OPEN: readonly TaskStatus[] = ['open', 'inbox', 'today', 'in_progress']
@@ -8,6 +8,6 @@ const SHOWN = 30
 export function pickableTasks(tasks: readonly TaskRecord[]): TaskRecord[] {
   return tasks
     .filter(({ status }) => OPEN.includes(status))
-    .sort((a, b) => taskPriorityRank(a.priority) - taskPriorityRank(b.priority))
+    .sort((a, b) => priorityRank(a.priority) - priorityRank(b.priority))
     .slice(0, SHOWN)
 }

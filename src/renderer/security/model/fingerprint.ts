@@ -3,7 +3,7 @@ import type { SecurityPosture } from '../../../shared/security/types.ts'
 import { isRecord, record, text, textList } from '../../../shared/values.ts'
 import { without } from '../../../shared/without.ts'
 import type { SecurityPanelId } from './panels.ts'
-import { type PhiState, phiStateOf, provenanceLabel } from './provenance.ts'
+import { type PhiState, phiStateOf, provenanceStateLabel } from './provenance.ts'
 import { riskRows } from './risks.ts'
 
 type CredentialMark = Pick<CredentialSourceReport, 'label' | 'present' | 'risk'>
@@ -116,7 +116,7 @@ export function diffPostureFingerprints(
   compare(
     'phi',
     'PHI guard',
-    ({ phiState }) => provenanceLabel(phiState),
+    ({ phiState }) => provenanceStateLabel(phiState),
     next.phiState === 'monitored' ? 'ok' : 'warn',
   )
   compare(
@@ -196,7 +196,7 @@ export function summarizePostureFingerprint(fingerprint: PostureFingerprint): st
   return [
     `Update Feed: ${feedWord(fingerprint)}`,
     `Credential Sources: ${countPresentCredentials(credentials)}/${credentials.length} present`,
-    `PHI guard: ${provenanceLabel(phiState)}`,
+    `PHI guard: ${provenanceStateLabel(phiState)}`,
     `Hard rules: ${hardRulesCount} · Human gates: ${humanGatesCount}`,
     `Canon reviewed: ${reviewWord(fingerprint)}`,
     `Risks: ${riskLabels.join('; ') || 'none'}`,

@@ -5,7 +5,7 @@ export const PROVENANCE_KINDS = ['measured', 'asserted', 'not-monitored'] as con
 export type Provenance = (typeof PROVENANCE_KINDS)[number]
 export type ProvenanceCounts = Record<Provenance, number>
 
-export function provenanceLabel(state: string): string {
+export function provenanceStateLabel(state: string): string {
   return state === 'not-monitored' ? 'not monitored' : state
 }
 

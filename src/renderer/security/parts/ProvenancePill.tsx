@@ -1,5 +1,9 @@
 import { classNames } from '../../widgets/class-names.ts'
-import { PROVENANCE_DESCRIPTIONS, type Provenance, provenanceLabel } from '../model/provenance.ts'
+import {
+  PROVENANCE_DESCRIPTIONS,
+  type Provenance,
+  provenanceStateLabel,
+} from '../model/provenance.ts'
 import styles from './Provenance.module.css'
 import { useProvenanceLegend } from './provenance-legend.tsx'
 
@@ -25,7 +29,7 @@ export function ProvenancePill({ kind, label, title, isWarning }: ProvenancePill
         aria-expanded={isOpen}
         onClick={toggle}
       >
-        {label ?? provenanceLabel(kind)}
+        {label ?? provenanceStateLabel(kind)}
       </button>
       {legend}
     </>

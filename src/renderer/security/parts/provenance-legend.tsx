@@ -6,7 +6,7 @@ import {
   PROVENANCE_DESCRIPTIONS,
   PROVENANCE_KINDS,
   type ProvenanceCounts,
-  provenanceLabel,
+  provenanceStateLabel,
 } from '../model/provenance.ts'
 import { useSecurityPage } from '../page-context.ts'
 import styles from './Provenance.module.css'
@@ -38,7 +38,7 @@ export function useProvenanceLegend(context?: string) {
           {PROVENANCE_KINDS.map((kind) => (
             <li key={kind}>
               <span className={styles.pill} data-kind={kind}>
-                {provenanceLabel(kind)}
+                {provenanceStateLabel(kind)}
               </span>
               {PROVENANCE_DESCRIPTIONS[kind]}
             </li>

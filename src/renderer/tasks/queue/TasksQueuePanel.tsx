@@ -1,7 +1,7 @@
 import { type Ref, type RefObject, useImperativeHandle, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { taskOwnerLabel } from '../../../shared/tasks/owners.ts'
-import { addDaysToDateKey } from '../../../shared/tasks/pacific-dates.ts'
+import { addDaysDateKey } from '../../../shared/tasks/pacific-dates.ts'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { useKeptFocus } from '../../widgets/focus-return.ts'
@@ -56,7 +56,7 @@ export function TasksQueuePanel(props: TasksQueuePanelProps) {
   const [isQuickAddOpen, setQuickAddOpen] = useState(false)
   const [detailId, setDetailId] = useState<string | null>(null)
   const todayKey = useTodayKey()
-  const tomorrowKey = addDaysToDateKey(todayKey, 1)
+  const tomorrowKey = addDaysDateKey(todayKey, 1)
   const view = useQueueView(queue, viewPrefs, todayKey)
   const { family, owners, counts, filters, filter, listed, columns, done } = view
   const selection = useSelection(openTasks, queue.applyBatch, announce)

@@ -1,6 +1,6 @@
 import type { IssueSeverity, SnapshotRecord } from '../../../shared/operations/types.ts'
 import { dueDayLabel } from '../../../shared/tasks/date-labels.ts'
-import { addDaysToDateKey, nextMondayKey } from '../../../shared/tasks/pacific-dates.ts'
+import { addDaysDateKey, nextMondayKey } from '../../../shared/tasks/pacific-dates.ts'
 import { findSuggestedTask, triageTitle } from '../../../shared/tasks/suggested.ts'
 import type { TaskInput, TaskRecord } from '../../../shared/tasks/types.ts'
 import { isLongAgo, type TriageStates, type TriageSuggestionState } from './triage-states.ts'
@@ -115,9 +115,9 @@ export type SnoozeLength = 1 | 3 | 'monday'
 export function snoozeEnd(length: SnoozeLength, todayKey: string, now = Date.now()) {
   const morningOf = (day: string) => new Date(`${day}T0${SNOOZE_END_HOUR}:00:00`)
   const isMonday = length === 'monday'
-  let day = isMonday ? nextMondayKey(todayKey) : addDaysToDateKey(todayKey, length)
+  let day = isMonday ? nextMondayKey(todayKey) : addDaysDateKey(todayKey, length)
   // East of the Pacific that day's morning may be over already.
-  if (morningOf(day).getTime() <= now) day = addDaysToDateKey(day, isMonday ? 7 : 1)
+  if (morningOf(day).getTime() <= now) day = addDaysDateKey(day, isMonday ? 7 : 1)
   const morning = morningOf(day)
   const end = Number.isNaN(morning.getTime()) ? new Date(now + DAY_MS) : morning
   return { until: end.toISOString(), dayLabel: dueDayLabel(day) }

@@ -13,10 +13,10 @@ import { NothingHere } from '../NothingHere.tsx'
 import type { TeamOwner } from '../owners/merge-owners.ts'
 import { useTeamScreen } from '../screen/team-context.ts'
 import { snoozedUntil, storedConverted, storedSnoozes } from '../screen/team-marks.ts'
-import { AlertRow } from './AlertRow.tsx'
 import styles from './Alerts.module.css'
 import type { TeamAlertAction } from './alert-actions.ts'
 import { createAlertDesk } from './alert-desk.ts'
+import { TeamPageAlertRow } from './TeamPageAlertRow.tsx'
 
 const MINUTE_MS = 60_000
 const NO_PROGRESS = {}
@@ -81,7 +81,7 @@ export const AlertsSection = memo(function AlertsSection(props: AlertsSectionPro
     >
       <div ref={list} className={styles.list}>
         {shown.map((alert) => (
-          <AlertRow
+          <TeamPageAlertRow
             key={alert.id}
             alert={alert}
             owner={owners.find((owner) => owner.kind !== 'queue' && isNamed(owner, alert.owner))}

@@ -9,7 +9,7 @@ import { findSuggestedTaskNow } from '../../tasks/triage/find-suggested-task.ts'
 import { dispatchTasksChanged, taskProblem } from '../../workbench/task-changes.ts'
 import type { ViewId } from '../../workbench/view-ids.ts'
 import { changeTeamTask } from '../screen/change-task.ts'
-import { alertKind } from './alert-kind.ts'
+import { classifyTeamAlert } from './alert-kind.ts'
 
 export interface AlertWork {
   kind: 'mutate'
@@ -33,7 +33,7 @@ export interface WorkParts {
 }
 
 /** What fits the alert, the likeliest first. */
-export function teamAlertActions(alert: TeamAlert, isConverted: boolean): TeamAlertAction[] {
+export function TeamPageAlertActions(alert: TeamAlert, isConverted: boolean): TeamAlertAction[] {
   const { title, primaryAction } = alert
   const change = (
     key: string,
@@ -62,7 +62,7 @@ export function teamAlertActions(alert: TeamAlert, isConverted: boolean): TeamAl
     )
   const done = change('done', 'Done', () => 'complete', 'Completed')
 
-  switch (alertKind(alert)) {
+  switch (classifyTeamAlert(alert)) {
     case 'missed':
       return [due('today', 'Today'), due('tomorrow', 'Tomorrow')]
     case 'blocked':

@@ -2,7 +2,7 @@ import { taskDueDateKey, tasksDateKey } from '../../../shared/tasks/pacific-date
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { teamTaskLane } from '../../../shared/team/lanes.ts'
 import type { TeamAlert } from '../../../shared/team/types.ts'
-import { alertKind } from '../alerts/alert-kind.ts'
+import { classifyTeamAlert } from '../alerts/alert-kind.ts'
 
 /** What an agent is told of the work that its chat is opened for. */
 
@@ -10,7 +10,7 @@ const BRIEF_MAX_CHARS = 1200
 
 export function buildTeamAlertChatBrief(alert: TeamAlert): string {
   const { title, body, severity, source, owner } = alert
-  const kind = alertKind(alert)
+  const kind = classifyTeamAlert(alert)
   const isLane = kind === 'missed' || kind === 'blocked' || kind === 'stale'
   return joined([
     'Brief from the Orrelin OS Team tab — please start working this item.',

@@ -1,6 +1,6 @@
 import { memo, useState } from 'react'
 import { cycleTaskPriority } from '../../../shared/tasks/order.ts'
-import { addDaysToDateKey, taskDueDateKey } from '../../../shared/tasks/pacific-dates.ts'
+import { addDaysDateKey, taskDueDateKey } from '../../../shared/tasks/pacific-dates.ts'
 import type { TaskPatch, TaskPriority, TeamMember } from '../../../shared/tasks/types.ts'
 import { errorMessage } from '../../../shared/values.ts'
 import type { PersonaCatalogEntry } from '../../personas/persona.ts'
@@ -46,7 +46,7 @@ export const DrawerTaskRow = memo(function DrawerTaskRow(props: DrawerTaskRowPro
   const { bridge, announce } = useTeamScreen()
   const [running, setRunning] = useState('')
   const [failure, setFailure] = useState<{ message: string; change: Change } | null>(null)
-  const tomorrowKey = addDaysToDateKey(todayKey, 1)
+  const tomorrowKey = addDaysDateKey(todayKey, 1)
   const dueKey = taskDueDateKey(due)
   const owner = ownerChoices(task, props.ownerOptions)
 

@@ -60,7 +60,7 @@ function joinRows(rows: readonly TeamOwnerCard[], persona?: PersonaCatalogEntry)
     status: agent?.status || first('status'),
     color: persona ? agent?.color || persona.color : first('color'),
     email: first('email') || null,
-    taskCounts: sumCounts(rows),
+    taskCounts: sumOwnerTaskCounts(rows),
     activeTaskTitles: [...new Set(rows.flatMap((row) => row.activeTaskTitles))].slice(0, 3),
     latestActivity: moves.sort().at(-1) ?? null,
     persona,
@@ -73,7 +73,7 @@ function effectiveOwnerKind({ id, kind }: TeamOwnerCard): TeamOwnerCard['kind'] 
   return kind === 'agent' && id.startsWith(NAMED_OWNER_PREFIX) ? 'human' : kind
 }
 
-function sumCounts(rows: readonly TeamOwnerCard[]): TeamOwnerCard['taskCounts'] {
+function sumOwnerTaskCounts(rows: readonly TeamOwnerCard[]): TeamOwnerCard['taskCounts'] {
   const sum = (lane: keyof LaneCounts | 'total') =>
     rows.reduce((total, { taskCounts }) => total + taskCounts[lane], 0)
   return {

@@ -7,9 +7,9 @@ import { sendWindowEvent } from '../workbench/window-events.ts'
 import { CliUsageMeters } from './CliUsageMeters.tsx'
 import { NotificationsUnreadDot } from './NotificationsUnreadDot.tsx'
 import { TipsPanel } from './TipsPanel.tsx'
-import styles from './TopBar.module.css'
 import { type TipText, useTip } from './top-bar-tip.tsx'
 import { WorkspaceSwitcher, workspaceTitle } from './WorkspaceSwitcher.tsx'
+import styles from './WorkspaceTopBar.module.css'
 import type { Workbench } from './workbench.ts'
 
 interface BarButton {
@@ -24,7 +24,7 @@ interface BarButton {
 }
 
 /** The strip above the workbench. */
-export function TopBar({ workbench }: { workbench: Workbench }) {
+export function WorkspaceTopBar({ workbench }: { workbench: Workbench }) {
   const { actions, views, terminals } = workbench
   const [tipsOpen, setTipsOpen] = useState(false)
   const tipsButton = useRef<HTMLButtonElement>(null)

@@ -8,7 +8,7 @@ import { ChatButton } from '../chat/ChatButton.tsx'
 import type { TeamOwner } from '../owners/merge-owners.ts'
 import { useTeamScreen } from '../screen/team-context.ts'
 import styles from './Alerts.module.css'
-import { type TeamAlertAction, teamAlertActions } from './alert-actions.ts'
+import { type TeamAlertAction, TeamPageAlertActions } from './alert-actions.ts'
 import type { AlertProgress } from './alert-desk.ts'
 
 interface AlertRowProps {
@@ -25,11 +25,11 @@ interface AlertRowProps {
   registerRef: (id: string, row: HTMLElement | null) => void
 }
 
-export const AlertRow = memo(function AlertRow(props: AlertRowProps) {
+export const TeamPageAlertRow = memo(function TeamPageAlertRow(props: AlertRowProps) {
   const { alert, owner, isConverted, progress, tabIndex, onRun } = props
   const { id, severity, source, title, body, taskId } = alert
   const { marks, chat, openDrawer, onNavigate, announce } = useTeamScreen()
-  const actions = teamAlertActions(alert, isConverted)
+  const actions = TeamPageAlertActions(alert, isConverted)
   const persona = findPersona(alert.owner, ['id', 'name'])
   const brief = () => buildTeamAlertChatBrief(alert)
   const failed = actions.find(({ key }) => key === progress.failure?.action)

@@ -23,7 +23,7 @@ interface OwnedCardProps {
 }
 
 /** A session that the grid holds: it can be typed into, and ends with its card. */
-export const OwnedCard = memo(function OwnedCard(props: OwnedCardProps) {
+export const AgentGridOwnedCard = memo(function AgentGridOwnedCard(props: OwnedCardProps) {
   const { cardKey, active, isDrawn, visible } = props
   const { sessions } = useGrid()
   const card = useGridState(({ owned }) => owned.find(({ key }) => key === cardKey))

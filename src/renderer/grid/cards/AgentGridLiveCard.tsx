@@ -18,7 +18,13 @@ import { SessionTailTile } from './SessionTailTile.tsx'
 import { SubagentStrip } from './SubagentStrip.tsx'
 
 /** A session that runs elsewhere in the app. The grid shows it and never steers it. */
-export const LiveCard = memo(function LiveCard({ id, visible }: { id: string; visible: boolean }) {
+export const AgentGridLiveCard = memo(function AgentGridLiveCard({
+  id,
+  visible,
+}: {
+  id: string
+  visible: boolean
+}) {
   const { sessions } = useGrid()
   const session = useGridState(({ live }) => live.find((candidate) => candidate.id === id))
   const name = useGridState((state) => session && liveName(state, session))

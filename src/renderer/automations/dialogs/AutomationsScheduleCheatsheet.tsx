@@ -1,9 +1,9 @@
 import { SCHEDULE_FORMATS, type ScheduleMode } from '../../../shared/schedules/picker.ts'
 import { Button } from '../../widgets/Button.tsx'
-import styles from './ScheduleCheatsheet.module.css'
+import styles from './AutomationsScheduleCheatsheet.module.css'
 
 /** Without `onUse` it only explains. */
-export function ScheduleCheatsheet({ onUse }: { onUse?: (mode: ScheduleMode) => void }) {
+export function AutomationsScheduleCheatsheet({ onUse }: { onUse?: (mode: ScheduleMode) => void }) {
   return (
     <table className={styles.formats}>
       <thead>
