@@ -9,7 +9,7 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { readText } from '../src/main/application/files.ts'
+import { readText } from '../src/main/application/storage/files.ts'
 import { temporaryFolder } from '../src/main/application/test-folder.ts'
 import { isRunning } from '../src/main/application/test-process.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'

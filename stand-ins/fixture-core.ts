@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { devNull } from 'node:os'
 import { basename, dirname, join } from 'node:path'
-import { ensureLocalCore } from '../src/main/application/local-core.ts'
+import { ensureLocalCore } from '../src/main/application/core/local-core.ts'
 import {
   APPROVAL,
   AUTOMATIONS,

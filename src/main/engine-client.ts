@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { App } from './application/app.ts'
-import { createWorkerClient, startWorkerProcess } from './application/worker-client.ts'
+import { createWorkerClient, startWorkerProcess } from './application/programs/worker-client.ts'
 import type { EngineTasks } from './snapshot-worker.ts'
 
 const TIMEOUT_MS = 20_000

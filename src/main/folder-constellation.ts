@@ -2,7 +2,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import type { GraphViewMode } from '../shared/constellation/document-types.ts'
 import { errorMessage } from '../shared/values.ts'
-import { writeFileAtomically } from './application/files.ts'
+import { writeFileAtomically } from './application/storage/files.ts'
 import { buildAgentGraph } from './constellation/folder-graph/model.ts'
 import { renderFolderGraph } from './constellation/folder-graph/page.ts'
 

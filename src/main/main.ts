@@ -5,9 +5,9 @@ import { share, socketBase } from '../host/claims.mjs'
 import { createHost } from '../host/index.ts'
 import { RENDERER_CSP } from '../shared/application/content-security-policy.ts'
 import { CONSTELLATION_SCHEME } from '../shared/constellation/document-url.ts'
-import { developmentServerUrl } from './application/development-server.ts'
-import { exitWithStartFailure, showSystemBox } from './application/start-failure.ts'
-import { type StartUp, startUp } from './application/startup.ts'
+import { developmentServerUrl } from './application/lifetime/development-server.ts'
+import { exitWithStartFailure, showSystemBox } from './application/lifetime/start-failure.ts'
+import { type StartUp, startUp } from './application/lifetime/startup.ts'
 import type { ComposedApp } from './compose.ts'
 
 const DENIED_PERMISSIONS = [

@@ -1,7 +1,7 @@
 import { existsSync, statSync } from 'node:fs'
 import { folderIsGone } from '../../shared/failure.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
-import type { StartUp } from '../application/startup.ts'
+import type { StartUp } from '../application/lifetime/startup.ts'
 import { defaultWorkspaceRoot } from '../terminals/workspace-root.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { realPathForGuard } from '../workspaces/path-boundary.ts'

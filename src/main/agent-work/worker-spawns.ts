@@ -2,7 +2,7 @@ import type { Page } from '../../host/api.ts'
 import { GRID_LIVE_HARD_CAP, type WorkerSpawnResult } from '../../shared/agent-work/types.ts'
 import { cutText } from '../../shared/cut-text.ts'
 import { errorMessage, record, text } from '../../shared/values.ts'
-import type { OwnerTicket } from '../application/owner-lifecycle.ts'
+import type { OwnerTicket } from '../application/lifetime/owner-lifecycle.ts'
 import { type LaunchAgentWork, trimmedBrief, type WorkOrder } from './launch.ts'
 
 const TITLE_CHARS = 90

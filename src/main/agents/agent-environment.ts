@@ -1,6 +1,6 @@
 import { dirname } from 'node:path'
-import { withSearchPath } from '../application/processes.ts'
-import { scrubEnvSecrets } from '../application/scrub-env.ts'
+import { withSearchPath } from '../application/programs/processes.ts'
+import { scrubEnvSecrets } from '../application/programs/scrub-env.ts'
 import { loginPath, terminalPath } from './shell-path.ts'
 
 /**

@@ -6,7 +6,7 @@ import {
   type TerminalExecPreset,
 } from '../../shared/terminals/agent-presets.ts'
 import { shellQuote } from '../../shared/terminals/typed-text.ts'
-import { execFile, isProgram } from '../application/processes.ts'
+import { execFile, isProgram } from '../application/programs/processes.ts'
 import { loginPath, type ShellPath, terminalPath } from './shell-path.ts'
 
 const SEARCH_LIMIT_MS = 8000

@@ -4,7 +4,7 @@ import type {
   AutomationInventoryRow,
 } from '../../shared/agents/core-agents.ts'
 import { record, records, text } from '../../shared/values.ts'
-import { firstExisting, readText } from '../application/files.ts'
+import { firstExisting, readText } from '../application/storage/files.ts'
 
 /** The fields that may hold each text, and what stands in when none does. */
 const SOURCES: Record<keyof AutomationInventoryRow, [fields: string[], fallback: string]> = {

@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { createOwnedChildren } from '../application/owned-children.ts'
+import { createOwnedChildren } from '../application/programs/owned-children.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
 import { isRunning } from '../application/test-process.ts'
 import { checkReadiness, claudeAuthStatus } from './claude-status.ts'

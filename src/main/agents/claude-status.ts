@@ -1,9 +1,9 @@
 import type { ClaudeAuthStatus, ReadinessResult } from '../../shared/agents/claude-auth.ts'
 import { errorMessage, isRecord, text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
-import { captureProgram } from '../application/capture-program.ts'
-import type { ProgramEnd } from '../application/run-program.ts'
-import { scrubEnvSecrets } from '../application/scrub-env.ts'
+import { captureProgram } from '../application/programs/capture-program.ts'
+import type { ProgramEnd } from '../application/programs/run-program.ts'
+import { scrubEnvSecrets } from '../application/programs/scrub-env.ts'
 import { withProgramPath } from './agent-environment.ts'
 
 type Ground = Pick<App, 'registerOwnedChild'>

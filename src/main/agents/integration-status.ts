@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { text } from '../../shared/values.ts'
-import { readText } from '../application/files.ts'
+import { readText } from '../application/storage/files.ts'
 import { credExists } from '../workspaces/credentials.ts'
 
 /**

@@ -1,6 +1,6 @@
 import { relative, sep } from 'node:path'
 import type { MindCard } from '../../shared/agents/mind.ts'
-import { readText } from '../application/files.ts'
+import { readText } from '../application/storage/files.ts'
 import { byText } from '../files/file-entries.ts'
 import { walk } from '../files/walk-files.ts'
 

@@ -5,8 +5,8 @@ import type {
   AgentOnboardingSaved,
 } from '../../shared/agents/core-agents.ts'
 import { boundedText, record } from '../../shared/values.ts'
-import { safeStat, writeFileAtomically } from '../application/files.ts'
-import { readRegularFileSync } from '../application/regular-files.ts'
+import { safeStat, writeFileAtomically } from '../application/storage/files.ts'
+import { readRegularFileSync } from '../application/storage/regular-files.ts'
 import type { ChangeCore } from '../files/core-commits.ts'
 import type { LogAction } from '../files/log-action.ts'
 import { isInsideReal } from '../workspaces/path-boundary.ts'

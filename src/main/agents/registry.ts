@@ -1,7 +1,7 @@
 import type { MindAgent } from '../../shared/agents/mind.ts'
 import { isRecord, record, records, text, textList } from '../../shared/values.ts'
-import { readRegularFileSync } from '../application/regular-files.ts'
-import { agentRegistry, requireCore } from '../application/resolve-core.ts'
+import { agentRegistry, requireCore } from '../application/core/resolve-core.ts'
+import { readRegularFileSync } from '../application/storage/regular-files.ts'
 
 export type AgentRegistryEntry = Omit<MindAgent, 'mind'>
 

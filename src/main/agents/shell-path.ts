@@ -1,10 +1,10 @@
 import { homedir } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
-import { captureProgram } from '../application/capture-program.ts'
 import { keepFor } from '../application/keep-for.ts'
-import { createOwnedChildren } from '../application/owned-children.ts'
-import { defaultShell } from '../application/processes.ts'
-import { scrubEnvSecrets } from '../application/scrub-env.ts'
+import { captureProgram } from '../application/programs/capture-program.ts'
+import { createOwnedChildren } from '../application/programs/owned-children.ts'
+import { defaultShell } from '../application/programs/processes.ts'
+import { scrubEnvSecrets } from '../application/programs/scrub-env.ts'
 
 /** Start-up files greet, and some shells say good-bye: only what stands between the marks counts. */
 const MARK = '--orrelin-os-path--'

@@ -1,9 +1,9 @@
 import type { ChildProcess } from 'node:child_process'
 import type { Host, Page } from '../../host/api.ts'
 import type { AppendCommandLog } from './command-log.ts'
-import type { OwnerLifecycleGuard } from './owner-lifecycle.ts'
-import type { StartUp } from './startup.ts'
-import type { AppWindows } from './windows.ts'
+import type { OwnerLifecycleGuard } from './lifetime/owner-lifecycle.ts'
+import type { StartUp } from './lifetime/startup.ts'
+import type { AppWindows } from './lifetime/windows.ts'
 
 export type OwnedChildKind =
   'engine' | 'command' | 'pty' | 'chat' | 'setup' | 'consult' | 'build-spec'

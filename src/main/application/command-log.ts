@@ -2,10 +2,10 @@ import { randomBytes } from 'node:crypto'
 import { dirname } from 'node:path'
 import type { CommandLogRow, InvalidRow } from '../../shared/application/command-log.ts'
 import { errorMessage, text } from '../../shared/values.ts'
-import { appendPrivateLine, readRecordsTail } from './json-lines.ts'
-import { redact } from './redact.ts'
-import { makeCoreFolder } from './resolve-core.ts'
-import type { StartUp } from './startup.ts'
+import { makeCoreFolder } from './core/resolve-core.ts'
+import type { StartUp } from './lifetime/startup.ts'
+import { appendPrivateLine, readRecordsTail } from './storage/json-lines.ts'
+import { redact } from './storage/redact.ts'
 
 export type AppendCommandLog = (row: Partial<CommandLogRow>) => void
 

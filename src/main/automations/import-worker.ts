@@ -1,4 +1,4 @@
-import { answerWorkerTasks } from '../application/worker-tasks.ts'
+import { answerWorkerTasks } from '../application/programs/worker-tasks.ts'
 import { importAutomations } from './import/import-automations.ts'
 
 /** Reading a folder of any size would hold up the main process. */

@@ -17,10 +17,10 @@ import {
   readFolder,
   writeFileAtomically,
   writeFileIfMissing,
-} from '../application/files.ts'
-import { withPlainFailure } from '../application/plain-failure.ts'
-import { readRegularFileSync } from '../application/regular-files.ts'
-import { damagedCopy, setAside } from '../application/set-aside.ts'
+} from '../application/storage/files.ts'
+import { withPlainFailure } from '../application/storage/plain-failure.ts'
+import { readRegularFileSync } from '../application/storage/regular-files.ts'
+import { damagedCopy, setAside } from '../application/storage/set-aside.ts'
 import { createBreather } from '../files/breather.ts'
 
 /**

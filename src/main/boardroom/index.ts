@@ -2,9 +2,9 @@ import { join } from 'node:path'
 import type { boardroomChannels } from '../../shared/channels/boardroom.ts'
 import { record, text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
-import { engineModule } from '../application/engine-modules.ts'
+import { engineModule } from '../application/core/engine-modules.ts'
+import { requireCoreUnlessThere } from '../application/core/resolve-core.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
-import { requireCoreUnlessThere } from '../application/resolve-core.ts'
 import { boardroomChatLaunch, boardroomDebateLaunch } from './launches.ts'
 
 export function boardroomHandlers({

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { BoardroomChatLaunch, BoardroomDebateLaunch } from '../../shared/boardroom/types.ts'
 import { shellQuote } from '../../shared/terminals/typed-text.ts'
 import { claudeWithPrompt } from '../agents/claude-with-prompt.ts'
-import { writeFileAtomically } from '../application/files.ts'
+import { writeFileAtomically } from '../application/storage/files.ts'
 
 const INQUIRY_MAX_CHARS = 4000
 const ISSUE_MAX_CHARS = 1200

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { engineModule } from '../application/engine-modules.ts'
+import { engineModule } from '../application/core/engine-modules.ts'
 import { type BuiltDocument, withRevision } from './revision.ts'
 
 /** The Core's own graph, as the app shows it. */

@@ -1,6 +1,6 @@
 import { workerData } from 'node:worker_threads'
 import type { GraphViewMode } from '../../shared/constellation/document-types.ts'
-import { answerWorkerTasks } from '../application/worker-tasks.ts'
+import { answerWorkerTasks } from '../application/programs/worker-tasks.ts'
 import { renderFolderGraph } from './folder-graph/page.ts'
 import { type BuiltDocument, withRevision } from './revision.ts'
 

@@ -6,7 +6,7 @@ import type { ChatEvent } from '../../shared/conversations/chat-events.ts'
 import { CHAT_REQUEST_ID_RE } from '../../shared/conversations/limits.ts'
 import { folderIsGone } from '../../shared/failure.ts'
 import type { App } from '../application/app.ts'
-import { sendTo } from '../application/windows.ts'
+import { sendTo } from '../application/lifetime/windows.ts'
 
 export interface ChatRequest {
   owner: Page

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { record, records, text, textList } from '../../shared/values.ts'
-import { readJsonRecord, readText } from '../application/files.ts'
+import { readJsonRecord, readText } from '../application/storage/files.ts'
 
 /** An operator's own preamble rides on every turn, so its length is a running cost. */
 const OVERRIDE_MAX_CHARS = 8000

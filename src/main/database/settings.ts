@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { record, text } from '../../shared/values.ts'
-import { readJson, readText } from '../application/files.ts'
+import { readJson, readText } from '../application/storage/files.ts'
 
 /** Where the team's database is. The connection's own rules aren't up to these. */
 export interface DatabaseSettings {

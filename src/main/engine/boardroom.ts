@@ -7,9 +7,9 @@ import {
   type BoardroomRecord,
 } from '../../shared/boardroom/types.ts'
 import { compareText } from '../../shared/compare.ts'
-import { ARCHIVED_SNAPSHOT } from '../application/core-places.ts'
-import { firstExisting, readFolder, readText, safeStat } from '../application/files.ts'
-import { siteConfig } from '../application/site-config.ts'
+import { ARCHIVED_SNAPSHOT } from '../application/core/core-places.ts'
+import { siteConfig } from '../application/core/site-config.ts'
+import { firstExisting, readFolder, readText, safeStat } from '../application/storage/files.ts'
 import { readPosts } from './boardroom/feed.ts'
 import { parseDebate } from './boardroom/transcript.ts'
 

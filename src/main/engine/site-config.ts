@@ -1,2 +1,2 @@
 /** Scripts of a Core load it from here. */
-export * from '../application/site-config.ts'
+export * from '../application/core/site-config.ts'

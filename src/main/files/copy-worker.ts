@@ -1,4 +1,4 @@
-import { answerWorkerTasks } from '../application/worker-tasks.ts'
+import { answerWorkerTasks } from '../application/programs/worker-tasks.ts'
 import { copyTree, removeCopied } from './tree-copies.ts'
 
 const tasks = { copyTree, removeCopied }

@@ -1,6 +1,6 @@
 import type { CoreCommitResult } from '../../shared/files/types.ts'
+import type { StartUp } from '../application/lifetime/startup.ts'
 import { createQueue } from '../application/queue.ts'
-import type { StartUp } from '../application/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { commitCorePaths } from './core-write.ts'
 import type { LogAction } from './log-action.ts'

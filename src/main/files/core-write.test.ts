@@ -1,7 +1,7 @@
 import { chmodSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { findSecret } from '../application/secret-shapes.ts'
+import { findSecret } from '../application/storage/secret-shapes.ts'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { readGit } from '../git/index.ts'
 import { createTestRepository, git } from '../git/test-repository.ts'

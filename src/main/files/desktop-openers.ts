@@ -6,9 +6,9 @@ import type { DeclinedPath, OpenedPath, OpenedUrl } from '../../shared/files/typ
 import { boundedText } from '../../shared/values.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import type { App } from '../application/app.ts'
-import { safeStat } from '../application/files.ts'
-import { execFile } from '../application/processes.ts'
+import { execFile } from '../application/programs/processes.ts'
 import { createQueue } from '../application/queue.ts'
+import { safeStat } from '../application/storage/files.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import type { LogAction } from './log-action.ts'
 

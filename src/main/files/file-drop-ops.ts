@@ -4,8 +4,8 @@ import { rm } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path'
 import type { DropItemResult, ItemMoved } from '../../shared/files/types.ts'
 import { errorMessage } from '../../shared/values.ts'
-import { isFolder, tryRemove } from '../application/files.ts'
-import type { ApprovedRoot } from '../application/startup.ts'
+import type { ApprovedRoot } from '../application/lifetime/startup.ts'
+import { isFolder, tryRemove } from '../application/storage/files.ts'
 import { insideFolder } from '../workspaces/opened-paths.ts'
 import {
   assertInsideRoots,

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { FileEntry } from '../../shared/files/types.ts'
 import { searchForm } from '../../shared/search-form.ts'
-import { readFolder } from '../application/files.ts'
+import { readFolder } from '../application/storage/files.ts'
 import { byText, type createEntries, shouldSkipEntry } from './file-entries.ts'
 
 /** A folder to be searched, and the way to it as the operator reads it: empty, or with its slash. */

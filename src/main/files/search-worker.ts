@@ -1,5 +1,5 @@
 import { workerData } from 'node:worker_threads'
-import { answerWorkerTasks } from '../application/worker-tasks.ts'
+import { answerWorkerTasks } from '../application/programs/worker-tasks.ts'
 import { createEntries } from './file-entries.ts'
 import { createGitDecorations } from './git-decorations.ts'
 import { createNameSearch, type SearchNames } from './search-names.ts'

@@ -1,5 +1,5 @@
-import { readInPieces } from '../application/regular-files.ts'
-import { findSecret } from '../application/secret-shapes.ts'
+import { readInPieces } from '../application/storage/regular-files.ts'
+import { findSecret } from '../application/storage/secret-shapes.ts'
 
 /** Longer than any secret that is told by its beginning. */
 const OVERLAP = 16 * 1024

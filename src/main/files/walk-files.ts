@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { readFolder } from '../application/files.ts'
+import { readFolder } from '../application/storage/files.ts'
 import { createBreather } from './breather.ts'
 
 /**

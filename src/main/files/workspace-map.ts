@@ -7,8 +7,8 @@ import type {
   WorkspaceMapSnapshot,
 } from '../../shared/files/types.ts'
 import { record, text, textList } from '../../shared/values.ts'
-import { firstExisting, readJson, readText } from '../application/files.ts'
-import type { StartUp } from '../application/startup.ts'
+import type { StartUp } from '../application/lifetime/startup.ts'
+import { firstExisting, readJson, readText } from '../application/storage/files.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import type { createEntries, EntryReader } from './file-entries.ts'
 

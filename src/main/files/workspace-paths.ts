@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join, relative, sep } from 'node:path'
-import { workspaceFileAliases } from '../application/core-places.ts'
-import type { StartUp } from '../application/startup.ts'
+import { workspaceFileAliases } from '../application/core/core-places.ts'
+import type { StartUp } from '../application/lifetime/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { isEndless, isInside, realPathOrSame } from '../workspaces/path-boundary.ts'
 

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { MissingGoogleClient } from '../../shared/google.ts'
-import { readJsonRecord } from '../application/files.ts'
-import { credentialsFolder } from '../application/user-folders.ts'
+import { readJsonRecord } from '../application/storage/files.ts'
+import { credentialsFolder } from '../application/storage/user-folders.ts'
 import type { OAuthClient } from './client.ts'
 import { CLIENT_FILE, mailClient } from './client-block.ts'
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { GoogleSetup } from '../../shared/google.ts'
 import { shellQuote } from '../../shared/terminals/typed-text.ts'
-import { NODE_BIN } from '../application/processes.ts'
+import { NODE_BIN } from '../application/programs/processes.ts'
 import { missingClient } from './own-client.ts'
 
 /** They say where the mailbox is kept and whose it is: a terminal of the operator's has none of them. */

@@ -4,7 +4,7 @@ import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { spawn as spawnTerminal } from 'node-pty'
 import { expect, onTestFinished, test } from 'vitest'
-import { readProcessStatus } from '../application/process-status.ts'
+import { readProcessStatus } from '../application/programs/process-status.ts'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { createAgentRuns } from './agent-runs.ts'
 

@@ -1,8 +1,8 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { text } from '../../shared/values.ts'
-import { readFolder, readJsonRecord, writeJson } from '../application/files.ts'
-import { isRunning, readProcessStatus } from '../application/process-status.ts'
+import { isRunning, readProcessStatus } from '../application/programs/process-status.ts'
+import { readFolder, readJsonRecord, writeJson } from '../application/storage/files.ts'
 
 /** The process that each of the app's terminals began with, and the terminal's id. */
 export type TerminalProcesses = ReadonlyMap<number, string>

@@ -1,4 +1,4 @@
-import { answerWorkerTasks } from '../application/worker-tasks.ts'
+import { answerWorkerTasks } from '../application/programs/worker-tasks.ts'
 import { createAgentCensus } from './agent-census.ts'
 import { createCliUsage } from './cli-usage.ts'
 

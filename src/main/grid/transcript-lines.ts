@@ -1,6 +1,6 @@
 import { closeSync, openSync, readSync, type Stats } from 'node:fs'
 import { join } from 'node:path'
-import { readFolder, safeStat } from '../application/files.ts'
+import { readFolder, safeStat } from '../application/storage/files.ts'
 
 export interface FoundFile {
   path: string

@@ -3,10 +3,10 @@ import type { MailAction } from '../../shared/mail/actions.ts'
 import type { MailActionResult, MailSyncResult } from '../../shared/mail/types.ts'
 import { parseRecord } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
-import { captureProgram } from '../application/capture-program.ts'
 import { newRunId } from '../application/command-log.ts'
-import { NODE_BIN } from '../application/processes.ts'
-import { scrubEnvSecrets } from '../application/scrub-env.ts'
+import { captureProgram } from '../application/programs/capture-program.ts'
+import { NODE_BIN } from '../application/programs/processes.ts'
+import { scrubEnvSecrets } from '../application/programs/scrub-env.ts'
 
 const ACTION = { name: 'mail-action', totalMs: 30_000, outputBytes: 2 * 1024 * 1024 }
 const SYNC = { name: 'mail-sync', totalMs: 120_000, outputBytes: 4 * 1024 * 1024 }

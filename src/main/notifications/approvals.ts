@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { ApprovalState } from '../../shared/notifications/types.ts'
-import { safeStat } from '../application/files.ts'
+import { safeStat } from '../application/storage/files.ts'
 import { isApprovalId, readApprovalRecord } from '../runner/approvals.ts'
 import { isInPlace } from '../workspaces/layer-folder.ts'
 import { digestDeed } from './same-question.ts'

@@ -1,7 +1,7 @@
 import type { NotificationResolution } from '../../shared/notifications/types.ts'
 import { parseRecord } from '../../shared/values.ts'
-import { safeStat } from '../application/files.ts'
-import { followLines } from '../application/follow-lines.ts'
+import { safeStat } from '../application/storage/files.ts'
+import { followLines } from '../application/storage/follow-lines.ts'
 import { type FeedRow, notificationStableId, plainText } from './rows.ts'
 
 /** In characters. No decision that the app writes is as long, and each one may be shown many times. */

@@ -1,5 +1,5 @@
 import { workerData } from 'node:worker_threads'
-import { answerWorkerTasks } from '../application/worker-tasks.ts'
+import { answerWorkerTasks } from '../application/programs/worker-tasks.ts'
 import { createInbox } from './list.ts'
 
 /** Anybody may have filled the feeds, and with any number of rows. */

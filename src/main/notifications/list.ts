@@ -5,7 +5,7 @@ import type {
   NotificationItem,
 } from '../../shared/notifications/types.ts'
 import { boundedCount } from '../../shared/values.ts'
-import { readLastLines, readRecordLine } from '../application/json-lines.ts'
+import { readLastLines, readRecordLine } from '../application/storage/json-lines.ts'
 import { isInPlace } from '../workspaces/layer-folder.ts'
 import { createApprovalReader } from './approvals.ts'
 import { type ConnectedFolder, type Feed, findFeeds } from './feeds.ts'

@@ -1,8 +1,8 @@
 import type { NotificationResolution } from '../../shared/notifications/types.ts'
 import { errorMessage, parseRecord, record } from '../../shared/values.ts'
-import { PRIVATE, safeStat, writeFileAtomically } from '../application/files.ts'
-import { followLines } from '../application/follow-lines.ts'
-import { appendPrivateLine, readLastLines } from '../application/json-lines.ts'
+import { PRIVATE, safeStat, writeFileAtomically } from '../application/storage/files.ts'
+import { followLines } from '../application/storage/follow-lines.ts'
+import { appendPrivateLine, readLastLines } from '../application/storage/json-lines.ts'
 import { asksTheSame, type Question } from './same-question.ts'
 
 /** Some thousand decisions. */

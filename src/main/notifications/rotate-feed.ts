@@ -1,6 +1,6 @@
 import { appendFileSync, constants, readFileSync } from 'node:fs'
-import { partFromOtherNames, writeFileAtomically } from '../application/files.ts'
-import { withRegularFile } from '../application/regular-files.ts'
+import { partFromOtherNames, writeFileAtomically } from '../application/storage/files.ts'
+import { withRegularFile } from '../application/storage/regular-files.ts'
 
 const FEED_ROTATE_MAX_LINES = 1000
 const FEED_ROTATE_KEEP_LINES = 500

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import type { StartUp } from '../application/startup.ts'
+import type { StartUp } from '../application/lifetime/startup.ts'
 import { type HostProbe, hostProbes } from './host-probes.ts'
 
 export interface AllowlistEntry {

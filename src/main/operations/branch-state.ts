@@ -7,8 +7,8 @@ import {
   type LongLivedBranch,
 } from '../../shared/operations/types.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
-import { readText, safeStat } from '../application/files.ts'
-import { execFile, NODE_BIN, runAsNodeEnv } from '../application/processes.ts'
+import { execFile, NODE_BIN, runAsNodeEnv } from '../application/programs/processes.ts'
+import { readText, safeStat } from '../application/storage/files.ts'
 import { readGit } from '../git/index.ts'
 import { withinLimits } from '../git/limits.ts'
 import { parseGitStatus } from '../git/output.ts'

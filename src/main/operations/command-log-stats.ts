@@ -1,6 +1,6 @@
 import type { CommandLogStats } from '../../shared/channels/operations.ts'
 import { errorMessage } from '../../shared/values.ts'
-import { readInPieces } from '../application/regular-files.ts'
+import { readInPieces } from '../application/storage/regular-files.ts'
 
 const LINE_FEED = 0x0a
 const BLANK = 0x20

@@ -1,5 +1,5 @@
 import type { SnapshotRecord } from '../../shared/operations/types.ts'
-import { requireCore } from '../application/resolve-core.ts'
+import { requireCore } from '../application/core/resolve-core.ts'
 import { createBranchState } from './branch-state.ts'
 import { computeEnginePayload } from './engine-payload.ts'
 import { snapshotRevision } from './revision.ts'

@@ -1,7 +1,7 @@
 import { basename, join, relative } from 'node:path'
 import type { EnginePayload, LogFileEntry } from '../../shared/operations/types.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
-import { engineModule } from '../application/engine-modules.ts'
+import { engineModule } from '../application/core/engine-modules.ts'
 import { rememberKeyFiles } from '../engine/collection/key-files.ts'
 import { listFiles, newestFiles } from '../engine/core/reading.ts'
 

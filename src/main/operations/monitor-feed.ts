@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { MonitorStatus } from '../../shared/channels/operations.ts'
 import type { MonitorFeed } from '../../shared/operations/types.ts'
 import { errorMessage } from '../../shared/values.ts'
-import { readRegularFile } from '../application/regular-files.ts'
+import { readRegularFile } from '../application/storage/regular-files.ts'
 
 const WATCHDOGS = ['memwatch', 'codex-watch']
 

@@ -8,8 +8,8 @@ import type {
   SecuritySnapshot,
 } from '../../shared/operations/types.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
-import { readJson, readText } from '../application/files.ts'
-import type { StartUp } from '../application/startup.ts'
+import type { StartUp } from '../application/lifetime/startup.ts'
+import { readJson, readText } from '../application/storage/files.ts'
 import { credExists } from '../workspaces/credentials.ts'
 
 export type SecurityFolders = Pick<

@@ -6,7 +6,7 @@ import type {
 } from '../../shared/operations/types.ts'
 import type { UpdateStatus } from '../../shared/updates/types.ts'
 import { commandLogTail } from '../application/command-log.ts'
-import type { StartUp } from '../application/startup.ts'
+import type { StartUp } from '../application/lifetime/startup.ts'
 import { FILE_ROOTS } from '../files/listing.ts'
 import { transcriptFolder } from '../terminals/transcripts.ts'
 import { type AllowlistEntry, commandText, obstacleTo } from './allowlist.ts'

@@ -4,8 +4,8 @@ import { chmod, mkdir, open, readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type DamagedRecord, isDamagedText, isItemKey } from '../../shared/page-state/types.ts'
 import { parseJson } from '../../shared/values.ts'
-import { writeFileAtomically } from '../application/files.ts'
-import { damagedCopy, setAside } from '../application/set-aside.ts'
+import { writeFileAtomically } from '../application/storage/files.ts'
+import { damagedCopy, setAside } from '../application/storage/set-aside.ts'
 
 /** A key may hold a path of the longest length there is. */
 export const KEY_LIMIT = 5000

@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { compareText } from '../../shared/compare.ts'
 import type { ApprovalRecord, ProposedAction } from '../../shared/runner/types.ts'
 import { parseRecord, record, records, text, textOrList } from '../../shared/values.ts'
-import { readFolder, readText, safeStat } from '../application/files.ts'
-import { redact } from '../application/redact.ts'
+import { readFolder, readText, safeStat } from '../application/storage/files.ts'
+import { redact } from '../application/storage/redact.ts'
 
 /** It names a file and becomes an argument, where a leading dash would make it an option. */
 export function isApprovalId(id: string): boolean {

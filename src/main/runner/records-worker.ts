@@ -1,4 +1,4 @@
-import { answerWorkerTasks } from '../application/worker-tasks.ts'
+import { answerWorkerTasks } from '../application/programs/worker-tasks.ts'
 import { recordTasks } from './records.ts'
 
 /** Approvals pile up for years, and a run may log all that its agent wrote. */

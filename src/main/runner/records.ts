@@ -1,9 +1,9 @@
 import { dequal } from 'dequal'
 import type { ExecutedAction, RunnerRun } from '../../shared/runner/types.ts'
 import { boundedCount, records, text, textOrList } from '../../shared/values.ts'
-import { followLines } from '../application/follow-lines.ts'
-import { readRecordLine, readRecordsTail } from '../application/json-lines.ts'
-import { redact } from '../application/redact.ts'
+import { followLines } from '../application/storage/follow-lines.ts'
+import { readRecordLine, readRecordsTail } from '../application/storage/json-lines.ts'
+import { redact } from '../application/storage/redact.ts'
 import { readApprovals } from './approvals.ts'
 import { isUnauthorized } from './counts.ts'
 

@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { App } from '../application/app.ts'
-import { captureProgram } from '../application/capture-program.ts'
-import { NODE_BIN, runAsNodeEnv } from '../application/processes.ts'
-import { redact } from '../application/redact.ts'
+import { captureProgram } from '../application/programs/capture-program.ts'
+import { NODE_BIN, runAsNodeEnv } from '../application/programs/processes.ts'
+import { redact } from '../application/storage/redact.ts'
 
 const RUNNER_CLI_REL = 'scripts/orrelin-runner.js'
 const ERROR_LENGTH = 400

@@ -1,6 +1,6 @@
 import type { DailyAudit } from '../../shared/security/types.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
-import { readJsonRecord } from '../application/files.ts'
+import { readJsonRecord } from '../application/storage/files.ts'
 
 const RISKS_SHOWN = 8
 

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { SecuritySurface } from '../../shared/security/types.ts'
-import { readFolder, safeStat } from '../application/files.ts'
+import { readFolder, safeStat } from '../application/storage/files.ts'
 
 const SETTINGS = 'WORKSPACE-SECURITY-SETTINGS.md'
 const SWEEP = 'scripts/security-audit-daily.sh'

@@ -2,8 +2,8 @@ import { createHash, type Hash } from 'node:crypto'
 import { constants, readSync } from 'node:fs'
 import { join } from 'node:path'
 import { compareText } from '../../shared/compare.ts'
-import { readFolder } from '../application/files.ts'
-import { withRegularFile } from '../application/regular-files.ts'
+import { readFolder } from '../application/storage/files.ts'
+import { withRegularFile } from '../application/storage/regular-files.ts'
 
 /**
  * The digest that the Core's own scripts write into their registry: every file counts, hidden and

@@ -7,7 +7,7 @@ import type {
   SkillGovernanceRow,
 } from '../../shared/skills/governance.ts'
 import { isRecord, text } from '../../shared/values.ts'
-import { readFolder, readJsonRecord, readText } from '../application/files.ts'
+import { readFolder, readJsonRecord, readText } from '../application/storage/files.ts'
 import { isInside } from '../workspaces/path-boundary.ts'
 import { governanceShaOfDir } from './folder-digest.ts'
 import { parseForgeStamp } from './forge-stamp.ts'

@@ -7,7 +7,11 @@ import type {
   SkillInstallResult,
 } from '../../shared/skills/installs.ts'
 import { errorMessage, record, text } from '../../shared/values.ts'
-import { readJsonRecord, writeFileAtomically, writeFileIfMissing } from '../application/files.ts'
+import {
+  readJsonRecord,
+  writeFileAtomically,
+  writeFileIfMissing,
+} from '../application/storage/files.ts'
 import { replaceSkillFiles } from '../workspaces/skill-files.ts'
 import { packMembers } from './packs.ts'
 import { installedSkillManifest, type SkillPlaces, skillInstallDir } from './places.ts'

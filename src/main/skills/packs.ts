@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SkillCatalogItem, SkillPackItem } from '../../shared/skills/catalog.ts'
 import { errorMessage, isRecord, text } from '../../shared/values.ts'
-import { readRegularFileSync } from '../application/regular-files.ts'
+import { readRegularFileSync } from '../application/storage/regular-files.ts'
 import { safeSlug } from '../workspaces/layer-folder.ts'
 
 /**

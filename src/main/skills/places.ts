@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import { readJsonRecord } from '../application/files.ts'
-import type { StartUp } from '../application/startup.ts'
+import type { StartUp } from '../application/lifetime/startup.ts'
+import { readJsonRecord } from '../application/storage/files.ts'
 
 /** Where skills come from and where they are installed. */
 export interface SkillPlaces {

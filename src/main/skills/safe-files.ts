@@ -3,7 +3,7 @@ import { lstatSync, readdirSync, type Stats } from 'node:fs'
 import { basename, extname, join } from 'node:path'
 import { compareText } from '../../shared/compare.ts'
 import type { SkillCatalogItem } from '../../shared/skills/catalog.ts'
-import { readRegularFileSync } from '../application/regular-files.ts'
+import { readRegularFileSync } from '../application/storage/regular-files.ts'
 
 const SKILL_TEXT_EXTS = new Set(['.md', '.txt', '.json', '.yaml', '.yml'])
 const SKILL_COPY_MAX_BYTES = 1024 * 1024

@@ -1,5 +1,5 @@
 import { workerData } from 'node:worker_threads'
-import { answerWorkerTasks } from '../application/worker-tasks.ts'
+import { answerWorkerTasks } from '../application/programs/worker-tasks.ts'
 import { createSkillTasks } from './tasks.ts'
 
 answerWorkerTasks(createSkillTasks(workerData))

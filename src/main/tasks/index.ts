@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { App } from '../application/app.ts'
-import { siteConfig } from '../application/site-config.ts'
+import { siteConfig } from '../application/core/site-config.ts'
 import type { Database } from '../database/index.ts'
 import { connectGoogle, findGoogleFiles } from '../google/connect.ts'
 import { googleSetup } from '../google/setup-command.ts'

@@ -1,9 +1,9 @@
 import type { TeamMember, TenantRecord } from '../../shared/tasks/types.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
-import { PRIVATE, writeJson } from '../application/files.ts'
-import { withPlainFailure } from '../application/plain-failure.ts'
-import { readRegularFileSync } from '../application/regular-files.ts'
-import { setAside } from '../application/set-aside.ts'
+import { PRIVATE, writeJson } from '../application/storage/files.ts'
+import { withPlainFailure } from '../application/storage/plain-failure.ts'
+import { readRegularFileSync } from '../application/storage/regular-files.ts'
+import { setAside } from '../application/storage/set-aside.ts'
 
 /** The local task file. Anyone may have written it, so its rows are judged only when they are used. */
 export interface LocalTaskStoreFile {

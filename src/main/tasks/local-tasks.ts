@@ -11,8 +11,8 @@ import {
   type TenantRecord,
 } from '../../shared/tasks/types.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
-import { closeToOthers } from '../application/files.ts'
-import { damagedCopy } from '../application/set-aside.ts'
+import { closeToOthers } from '../application/storage/files.ts'
+import { damagedCopy } from '../application/storage/set-aside.ts'
 import { type LocalTaskStoreFile, readState, writeState } from './local-state.ts'
 import type { TaskStore } from './store.ts'
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { DEFAULT_TENANT, type TaskRecord } from '../../shared/tasks/types.ts'
 import { errorMessage } from '../../shared/values.ts'
-import { isFolder, readText, writeFileAtomically } from '../application/files.ts'
+import { isFolder, readText, writeFileAtomically } from '../application/storage/files.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { LAYER_DIR, requireOwnFile } from '../workspaces/layer-folder.ts'
 import type { WithTaskBackend } from './backend.ts'

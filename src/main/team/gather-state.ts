@@ -1,7 +1,7 @@
 import { DEFAULT_TENANT } from '../../shared/tasks/types.ts'
 import type { TeamState } from '../../shared/team/types.ts'
 import { errorMessage } from '../../shared/values.ts'
-import { siteConfig } from '../application/site-config.ts'
+import { siteConfig } from '../application/core/site-config.ts'
 import { databaseFailure } from '../database/failures.ts'
 import { mergeLocalOnlyTasks } from '../tasks/backend.ts'
 import type { Tasks } from '../tasks/index.ts'

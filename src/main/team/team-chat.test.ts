@@ -7,7 +7,7 @@ import {
   type TestDatabase,
 } from '../../../stand-ins/database/server.ts'
 import type { Page } from '../../host/api.ts'
-import type { StartUp } from '../application/startup.ts'
+import type { StartUp } from '../application/lifetime/startup.ts'
 import { createManualClock } from '../application/test-clock.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
 import { openDatabase } from '../database/index.ts'

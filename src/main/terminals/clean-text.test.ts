@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { scrubEnvSecrets } from '../application/scrub-env.ts'
-import { findSecret } from '../application/secret-shapes.ts'
+import { scrubEnvSecrets } from '../application/programs/scrub-env.ts'
+import { findSecret } from '../application/storage/secret-shapes.ts'
 import { processorTime } from '../application/test-process.ts'
 import { scrubLines, scrubSecrets } from './clean-text.ts'
 

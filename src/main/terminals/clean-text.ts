@@ -1,4 +1,4 @@
-import { maskSecretShapes } from '../application/secret-shapes.ts'
+import { maskSecretShapes } from '../application/storage/secret-shapes.ts'
 
 const LABELLED = /((?:api[_-]?key|secret|token|password|passwd|bearer)["'\s:=]{1,4})[\w.-]{12,}/gi
 

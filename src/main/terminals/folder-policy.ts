@@ -2,9 +2,9 @@ import { dirname, join, relative, resolve } from 'node:path'
 import type { ItemMoved } from '../../shared/files/types.ts'
 import type { FolderPolicy, FolderPolicyPatch } from '../../shared/terminals/persistence.ts'
 import { isRecord, record } from '../../shared/values.ts'
-import { writeFileAtomically } from '../application/files.ts'
-import { readRegularFileSync } from '../application/regular-files.ts'
-import { damagedCopy, setAside } from '../application/set-aside.ts'
+import { writeFileAtomically } from '../application/storage/files.ts'
+import { readRegularFileSync } from '../application/storage/regular-files.ts'
+import { damagedCopy, setAside } from '../application/storage/set-aside.ts'
 import { isEndless, isInside } from '../workspaces/path-boundary.ts'
 
 const POLICY_VERSION = 1

@@ -2,8 +2,8 @@ import { existsSync, rmSync } from 'node:fs'
 import { chmod, lstat, open, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Clock } from '../application/clock.ts'
-import { readFolder, writeFileAtomically } from '../application/files.ts'
-import { makeCoreFolder } from '../application/resolve-core.ts'
+import { makeCoreFolder } from '../application/core/resolve-core.ts'
+import { readFolder, writeFileAtomically } from '../application/storage/files.ts'
 
 /** Terminals show whatever their user may see: nobody else may read their transcripts. */
 const PRIVATE = 0o600

@@ -1,4 +1,4 @@
-import { readProcessStatus } from '../application/process-status.ts'
+import { readProcessStatus } from '../application/programs/process-status.ts'
 import type { Pty } from './pty.ts'
 
 const KILL_GRACE_MS = 4000

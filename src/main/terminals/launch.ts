@@ -4,8 +4,8 @@ import {
   TERMINAL_EXEC_PRESETS,
 } from '../../shared/terminals/agent-presets.ts'
 import { shellCommandFor } from '../agents/agent-programs.ts'
-import { defaultShell, defaultShellArgs } from '../application/processes.ts'
-import { scrubEnvSecrets } from '../application/scrub-env.ts'
+import { defaultShell, defaultShellArgs } from '../application/programs/processes.ts'
+import { scrubEnvSecrets } from '../application/programs/scrub-env.ts'
 
 /** They describe the terminal that this app was started from, if any. */
 const OUTER_TERMINAL = ['TMUX', 'TMUX_PANE', 'STY', 'WINDOW', 'TERMCAP', 'COLUMNS', 'LINES']

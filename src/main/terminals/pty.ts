@@ -3,7 +3,7 @@ import { closeSync, constants, openSync, statSync, writeSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { ReadStream } from 'node:tty'
 import { type IPty, spawn } from 'node-pty'
-import { isProgram } from '../application/processes.ts'
+import { isProgram } from '../application/programs/processes.ts'
 import { createPtyInput } from './pty-input.ts'
 
 export interface PtyOptions {

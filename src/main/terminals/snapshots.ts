@@ -2,7 +2,7 @@ import { chmodSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { TerminalRestoredSnapshot } from '../../shared/terminals/types.ts'
 import { isRecord } from '../../shared/values.ts'
-import { readJson, writeFileAtomically } from '../application/files.ts'
+import { readJson, writeFileAtomically } from '../application/storage/files.ts'
 import { scrubSecrets } from './clean-text.ts'
 
 const TERMINAL_SNAPSHOT_TTL_MS = 7 * 24 * 60 * 60 * 1000

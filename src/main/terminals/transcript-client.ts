@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { createWorkerClient, startWorker } from '../application/worker-client.ts'
+import { createWorkerClient, startWorker } from '../application/programs/worker-client.ts'
 import type { TranscriptTasks } from './transcript-tasks.ts'
 
 const TIMEOUT_MS = 30_000

@@ -3,8 +3,8 @@ import { basename, join } from 'node:path'
 import { compareText } from '../../shared/compare.ts'
 import type { SessionMeta } from '../../shared/terminals/types.ts'
 import { record, text } from '../../shared/values.ts'
-import { readFolder } from '../application/files.ts'
-import { readRegularFileSync, withRegularFile } from '../application/regular-files.ts'
+import { readFolder } from '../application/storage/files.ts'
+import { readRegularFileSync, withRegularFile } from '../application/storage/regular-files.ts'
 
 const FRONT_MATTER = /^---\n([\s\S]*?)\n---(?:\n|$)/
 /** Years of transcripts are listed at once, so only the part that can hold front matter is read. */

@@ -1,6 +1,6 @@
 import { workerData } from 'node:worker_threads'
 import { systemClock } from '../application/clock.ts'
-import { answerWorkerTasks } from '../application/worker-tasks.ts'
+import { answerWorkerTasks } from '../application/programs/worker-tasks.ts'
 import { createTranscriptTasks } from './transcript-tasks.ts'
 
 const { change, end } = createTranscriptTasks(systemClock)

@@ -1,4 +1,4 @@
-import type { StartUp } from '../application/startup.ts'
+import type { StartUp } from '../application/lifetime/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 
 /**

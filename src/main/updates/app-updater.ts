@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { App } from '../application/app.ts'
-import type { StateFiles } from '../application/state-files.ts'
+import type { StateFiles } from '../application/lifetime/state-files.ts'
 import type { UpdateClient } from './update-client.ts'
 import { chooseFeed, PENDING_UPDATES_FOLDER } from './update-start.ts'
 import { createUpdater, type Updater } from './updater.ts'

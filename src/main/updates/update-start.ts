@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { readFolder } from '../application/files.ts'
+import { readFolder } from '../application/storage/files.ts'
 
 export interface UpdateFeed {
   /** Null for the feed that was packaged with the app. */

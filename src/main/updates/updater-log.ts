@@ -1,5 +1,5 @@
 import { appendFileSync } from 'node:fs'
-import { ensureDir } from '../application/files.ts'
+import { ensureDir } from '../application/storage/files.ts'
 import type { UpdaterLogger } from './update-client.ts'
 
 /** The app and its update client write to one file. A line that can't be written is lost. */

@@ -1,6 +1,6 @@
 import type { UpdateSettings, UpdateStatus } from '../../shared/updates/types.ts'
 import { type Clock, systemClock } from '../application/clock.ts'
-import type { StateFiles } from '../application/state-files.ts'
+import type { StateFiles } from '../application/lifetime/state-files.ts'
 import type { UpdateClient, UpdaterLogger } from './update-client.ts'
 import { findUninstalledUpdate, isTranslocated, type UpdateFeed } from './update-start.ts'
 import {

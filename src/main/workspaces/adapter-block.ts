@@ -1,6 +1,6 @@
 import { lstatSync, type Stats } from 'node:fs'
-import { partFromOtherNames, writeFileAtomically } from '../application/files.ts'
-import { readRegularFileSync } from '../application/regular-files.ts'
+import { partFromOtherNames, writeFileAtomically } from '../application/storage/files.ts'
+import { readRegularFileSync } from '../application/storage/regular-files.ts'
 
 const ADAPTER_BEGIN = '<!-- orrelin:begin -->'
 const ADAPTER_END = '<!-- orrelin:end -->'

@@ -1,8 +1,8 @@
 import { chmodSync, existsSync, statSync } from 'node:fs'
 import { basename } from 'node:path'
 import { isRecord } from '../../shared/values.ts'
-import { writeFileAtomically } from '../application/files.ts'
-import { readRegularFileSync } from '../application/regular-files.ts'
+import { writeFileAtomically } from '../application/storage/files.ts'
+import { readRegularFileSync } from '../application/storage/regular-files.ts'
 import { type CredentialEncryption, keychainEncryption } from './keychain.ts'
 
 /** Names the way of sealing; an envelope that names another one can't be opened. */

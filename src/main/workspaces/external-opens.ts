@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import type { ExternalOpenItem } from '../../shared/workspaces/types.ts'
-import { safeStat } from '../application/files.ts'
+import { safeStat } from '../application/storage/files.ts'
 import type { PathGuard } from './path-guard.ts'
 
 const MAX_PENDING = 50

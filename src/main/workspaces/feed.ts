@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { isRecord, text } from '../../shared/values.ts'
-import { isFolder } from '../application/files.ts'
-import { appendJsonLine, safeReadJsonlTail } from '../application/json-lines.ts'
+import { isFolder } from '../application/storage/files.ts'
+import { appendJsonLine, safeReadJsonlTail } from '../application/storage/json-lines.ts'
 import { locateLayer, requireOwnFile } from './layer-folder.ts'
 
 const NOTIFICATION_DEDUPE_WINDOW_MS = 6 * 60 * 60 * 1000

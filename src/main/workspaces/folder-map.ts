@@ -2,8 +2,8 @@ import { accessSync, constants, type Dirent, existsSync, lstatSync } from 'node:
 import { join } from 'node:path'
 import { compareText } from '../../shared/compare.ts'
 import type { NotInitialized } from '../../shared/workspaces/types.ts'
-import { folderEntries, keepFirst } from '../application/folder-entries.ts'
 import { createQueue } from '../application/queue.ts'
+import { folderEntries, keepFirst } from '../application/storage/folder-entries.ts'
 import { readGit } from '../git/index.ts'
 import {
   LAYER_DIR,

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { text } from '../../shared/values.ts'
-import { readFolder } from '../application/files.ts'
+import { readFolder } from '../application/storage/files.ts'
 import { isInPlace, type LayerFolder, readRecordInside } from './layer-folder.ts'
 
 const { compare } = new Intl.Collator()

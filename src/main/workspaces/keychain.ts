@@ -1,6 +1,6 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { createRequire } from 'node:module'
-import { execFile, NODE_BIN, runAsNodeEnv } from '../application/processes.ts'
+import { execFile, NODE_BIN, runAsNodeEnv } from '../application/programs/processes.ts'
 
 /** Seals text so that only this user's login keychain can open it again. */
 export interface CredentialEncryption {

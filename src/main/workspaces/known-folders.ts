@@ -5,7 +5,7 @@ import type { ItemMoved } from '../../shared/files/types.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { colorForName } from '../../shared/workspaces/colors.ts'
 import type { ConnectedFolder } from '../../shared/workspaces/types.ts'
-import { readFolder, safeStat } from '../application/files.ts'
+import { readFolder, safeStat } from '../application/storage/files.ts'
 import { isInside } from './path-boundary.ts'
 
 /**

@@ -8,8 +8,8 @@ import {
   readText,
   replaceWhole,
   writeFileIfMissing,
-} from '../application/files.ts'
-import { withPlainFailure } from '../application/plain-failure.ts'
+} from '../application/storage/files.ts'
+import { withPlainFailure } from '../application/storage/plain-failure.ts'
 import { findLink, isInside, isInsideReal } from './path-boundary.ts'
 
 /** The hidden folder at a workspace's root that holds everything the app keeps for it. */

@@ -7,9 +7,9 @@ import type {
   NotInitialized,
   WorkspaceLayerStatus,
 } from '../../shared/workspaces/types.ts'
-import { isFolder, readFolder, readText } from '../application/files.ts'
-import { splitLines } from '../application/json-lines.ts'
-import { damagedCopy, setAside } from '../application/set-aside.ts'
+import { isFolder, readFolder, readText } from '../application/storage/files.ts'
+import { splitLines } from '../application/storage/json-lines.ts'
+import { damagedCopy, setAside } from '../application/storage/set-aside.ts'
 import { syncRuntimeAdapters } from './adapters.ts'
 import { appendNotification } from './feed.ts'
 import { syncWorkspaceMap } from './folder-map.ts'

@@ -1,8 +1,8 @@
 import { existsSync, lstatSync, realpathSync } from 'node:fs'
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { Failure, folderIsGone } from '../../shared/failure.ts'
-import { safeStat } from '../application/files.ts'
-import type { ApprovedRoot } from '../application/startup.ts'
+import type { ApprovedRoot } from '../application/lifetime/startup.ts'
+import { safeStat } from '../application/storage/files.ts'
 
 export const OUTSIDE_ROOTS = 'Path is outside approved roots'
 

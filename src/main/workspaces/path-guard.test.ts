@@ -1,7 +1,7 @@
 import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, it } from 'vitest'
-import type { ApprovedRoot } from '../application/startup.ts'
+import type { ApprovedRoot } from '../application/lifetime/startup.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
 import { createExternalOpens } from './external-opens.ts'
 import { createFileGrants, type FileGrants } from './file-grants.ts'

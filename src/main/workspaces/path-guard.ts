@@ -1,4 +1,4 @@
-import type { ApprovedRoot, StartUp } from '../application/startup.ts'
+import type { ApprovedRoot, StartUp } from '../application/lifetime/startup.ts'
 import type { FileGrants } from './file-grants.ts'
 import { assertInsideRoots, resolveMappedPath, terminalCwdForTarget } from './path-boundary.ts'
 

@@ -12,9 +12,9 @@ import {
   type WorkspaceRecord,
   type WorkspaceRegistry,
 } from '../../shared/workspaces/types.ts'
-import { closeToOthers, PRIVATE, readJsonRecord, writeJson } from '../application/files.ts'
-import { damagedCopy, setAside } from '../application/set-aside.ts'
-import type { ApprovedRoot, StartUp } from '../application/startup.ts'
+import type { ApprovedRoot, StartUp } from '../application/lifetime/startup.ts'
+import { closeToOthers, PRIVATE, readJsonRecord, writeJson } from '../application/storage/files.ts'
+import { damagedCopy, setAside } from '../application/storage/set-aside.ts'
 import {
   type ConnectedWorkspace,
   connectFolder,

@@ -1,5 +1,5 @@
 import { dirname, join } from 'node:path'
-import type { StartUp } from '../application/startup.ts'
+import type { StartUp } from '../application/lifetime/startup.ts'
 import { isInside, realPathForGuard, realPathOrSame } from './path-boundary.ts'
 
 const SYSTEM_TREES = [

@@ -1,6 +1,6 @@
 import { lstatSync, readdirSync, rmdirSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { partFromOtherNames, writeFileAtomically } from '../application/files.ts'
+import { partFromOtherNames, writeFileAtomically } from '../application/storage/files.ts'
 import { findLink } from './path-boundary.ts'
 
 export interface SkillFile {

@@ -1,6 +1,6 @@
 import { lstatSync, mkdirSync, readdirSync, realpathSync, symlinkSync } from 'node:fs'
 import { join, relative } from 'node:path'
-import { tryRemove } from '../application/files.ts'
+import { tryRemove } from '../application/storage/files.ts'
 import type { InstalledSkill } from './installed-skills.ts'
 import type { LayerFolder } from './layer-folder.ts'
 import { isInside, isInsideReal, realPathForGuard } from './path-boundary.ts'

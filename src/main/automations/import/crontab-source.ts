@@ -1,4 +1,4 @@
-import { redact } from '../../application/redact.ts'
+import { redact } from '../../application/storage/redact.ts'
 import type { Candidate, SourceFile } from './candidate.ts'
 import { numberCronDays } from './cron-names.ts'
 import { guessAgent } from './owners.ts'

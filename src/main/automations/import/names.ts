@@ -1,5 +1,5 @@
 import { capitalizeWords } from '../../../shared/capitalize-words.ts'
-import { redact } from '../../application/redact.ts'
+import { redact } from '../../application/storage/redact.ts'
 
 /** Tried once a word: a cell may be a single word of megabytes. */
 const SCRIPT_FILE =

@@ -1,5 +1,5 @@
 import { parseJson, record } from '../../../shared/values.ts'
-import { redact } from '../../application/redact.ts'
+import { redact } from '../../application/storage/redact.ts'
 import type { Candidate } from './candidate.ts'
 import { guessAgent } from './owners.ts'
 

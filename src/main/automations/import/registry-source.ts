@@ -1,7 +1,7 @@
 import { classifySchedule } from '../../../shared/schedules/classify.ts'
 import { stripMd } from '../../../shared/schedules/inline-markdown.ts'
 import { parseAutomations } from '../../../shared/schedules/registry-table.ts'
-import { redact } from '../../application/redact.ts'
+import { redact } from '../../application/storage/redact.ts'
 import type { Candidate, SourceFile } from './candidate.ts'
 import { friendlyName } from './names.ts'
 import { resolveAgent } from './owners.ts'

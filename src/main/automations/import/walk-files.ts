@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { readFolder, safeStat } from '../../application/files.ts'
+import { readFolder, safeStat } from '../../application/storage/files.ts'
 import { isInsideReal } from '../../workspaces/path-boundary.ts'
 
 const MOST_ENTRIES = 20_000

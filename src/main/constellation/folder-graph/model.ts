@@ -11,7 +11,7 @@ import type {
 } from '../../../shared/constellation/model-types.ts'
 import { spacePath } from '../../../shared/constellation/spaces.ts'
 import { visibleSigns } from '../../../shared/visible-signs.ts'
-import { isFolder } from '../../application/files.ts'
+import { isFolder } from '../../application/storage/files.ts'
 import { rounded } from '../../engine/graph/rounded.ts'
 import { AGENTS, type GraphAgent } from './agents.ts'
 import { type AgentContents, indexFolderShallow, readContents } from './contents.ts'

@@ -1,7 +1,7 @@
 import { basename, join, relative } from 'node:path'
 import type { DeliverableRecord } from '../../../shared/operations/types.ts'
 import { visibleSigns } from '../../../shared/visible-signs.ts'
-import { safeStat } from '../../application/files.ts'
+import { safeStat } from '../../application/storage/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import type { ProjectGroup, ProjectRegistry } from '../core/project-registry.ts'
 import { listFiles } from '../core/reading.ts'

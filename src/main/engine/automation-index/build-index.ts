@@ -6,7 +6,7 @@ import type {
 } from '../../../shared/operations/model.ts'
 import type { Confidence, LogFileEntry, ScheduleItem } from '../../../shared/operations/types.ts'
 import { writtenPurposes } from '../../../shared/schedules/registry-table.ts'
-import { readText } from '../../application/files.ts'
+import { readText } from '../../application/storage/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { automationRegistryFile, readProjectRegistry } from '../core/project-registry.ts'
 import { discoverArtifacts } from './artifacts.ts'

@@ -1,6 +1,6 @@
 import type { RelatedFileKind } from '../../../shared/operations/model.ts'
 import type { AutomationFacet, ScheduleItem } from '../../../shared/operations/types.ts'
-import type { SiteConfig } from '../../application/site-config.ts'
+import type { SiteConfig } from '../../application/core/site-config.ts'
 
 const BACKGROUND_WORDS = /launchagent|plist|cron|daily|weekly|hourly|every /
 const GIT_WORDS = /push|pull|ff-only|origin\/main|auto-deploy|sync(?:ed)? with git/

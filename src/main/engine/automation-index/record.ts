@@ -9,7 +9,7 @@ import type {
 } from '../../../shared/operations/model.ts'
 import type { Confidence, LogFileEntry, ScheduleItem } from '../../../shared/operations/types.ts'
 import { visibleSigns } from '../../../shared/visible-signs.ts'
-import { safeStat } from '../../application/files.ts'
+import { safeStat } from '../../application/storage/files.ts'
 import { isInside } from '../../workspaces/path-boundary.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import type { ProjectGroup } from '../core/project-registry.ts'

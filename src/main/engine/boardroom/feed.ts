@@ -1,6 +1,6 @@
 import type { BoardroomFeedRow } from '../../../shared/boardroom/types.ts'
 import { parseRecord, text } from '../../../shared/values.ts'
-import { readLastRows } from '../../application/json-lines.ts'
+import { readLastRows } from '../../application/storage/json-lines.ts'
 
 const TEXT_FIELDS = ['ts', 'agent', 'channel', 'title', 'body', 'messageId'] as const
 

@@ -4,8 +4,8 @@ import type { CampaignLine, HandoffEntry } from '../../../shared/operations/mode
 import type { DecisionQueueSummary, PrioritiesSummary } from '../../../shared/operations/types.ts'
 import { stripMd } from '../../../shared/schedules/inline-markdown.ts'
 import { parseRecord, record, text, textList } from '../../../shared/values.ts'
-import { ARCHIVED_SNAPSHOT } from '../../application/core-places.ts'
-import { readText } from '../../application/files.ts'
+import { ARCHIVED_SNAPSHOT } from '../../application/core/core-places.ts'
+import { readText } from '../../application/storage/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { ageInHours, listFiles } from '../core/reading.ts'
 

@@ -1,7 +1,7 @@
 import { basename, join } from 'node:path'
 import type { FreshnessRow } from '../../../shared/operations/types.ts'
 import { records } from '../../../shared/values.ts'
-import { readFolder } from '../../application/files.ts'
+import { readFolder } from '../../application/storage/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { ageInHours } from '../core/reading.ts'
 import { outreachPlaces, PRIORITIES_PLACES } from './documents.ts'

@@ -1,8 +1,8 @@
 import { dirname, join } from 'node:path'
 import type { FreshnessRow } from '../../../shared/operations/types.ts'
 import { textList } from '../../../shared/values.ts'
-import { readJson, writeJson } from '../../application/files.ts'
-import { makeCoreFolder } from '../../application/resolve-core.ts'
+import { makeCoreFolder } from '../../application/core/resolve-core.ts'
+import { readJson, writeJson } from '../../application/storage/files.ts'
 
 /**
  * Which of the files that not every Core is fed with this one once had. Only those can be missing

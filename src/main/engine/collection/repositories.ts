@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { cutText } from '../../../shared/cut-text.ts'
 import type { GitHeartbeat, GitRepoRow, RepoCommit } from '../../../shared/operations/model.ts'
-import { isFolder } from '../../application/files.ts'
+import { isFolder } from '../../application/storage/files.ts'
 import { changeGit, readGit } from '../../git/index.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { readSortedFolder } from '../core/reading.ts'

@@ -1,7 +1,7 @@
 import type { RunEvent, ScheduleSummary } from '../../../shared/operations/types.ts'
 import { nextFireMs } from '../../../shared/schedules/next-fire.ts'
 import { parseRecord, text } from '../../../shared/values.ts'
-import { followLines } from '../../application/follow-lines.ts'
+import { followLines } from '../../application/storage/follow-lines.ts'
 import { resolveReference } from '../automation-index/references.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { createDueTimes, jobsAtFault, type Run, tellingRun } from './last-run.ts'

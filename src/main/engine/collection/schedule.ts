@@ -4,7 +4,7 @@ import { stripMd } from '../../../shared/schedules/inline-markdown.ts'
 import { isScheduled, nextFireMs } from '../../../shared/schedules/next-fire.ts'
 import { listRows } from '../../../shared/schedules/registry-table.ts'
 import { record, records, text } from '../../../shared/values.ts'
-import { readJson, readText } from '../../application/files.ts'
+import { readJson, readText } from '../../application/storage/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { automationRegistryFile } from '../core/project-registry.ts'
 

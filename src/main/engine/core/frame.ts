@@ -1,7 +1,7 @@
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { firstExisting } from '../../application/files.ts'
-import { resolveCoreRoot, type SiteConfig, siteConfig } from '../../application/site-config.ts'
+import { resolveCoreRoot, type SiteConfig, siteConfig } from '../../application/core/site-config.ts'
+import { firstExisting } from '../../application/storage/files.ts'
 
 /** Where an engine module reads, settled when it is loaded. */
 export interface EngineFrame {

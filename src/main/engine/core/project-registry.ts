@@ -1,5 +1,5 @@
 import { record, records, text } from '../../../shared/values.ts'
-import { readJson } from '../../application/files.ts'
+import { readJson } from '../../application/storage/files.ts'
 import type { EngineFrame } from './frame.ts'
 
 export interface ProjectGroup {

@@ -1,7 +1,7 @@
 import type { Dirent } from 'node:fs'
 import { join } from 'node:path'
 import { compareText } from '../../../shared/compare.ts'
-import { readFolder, safeStat } from '../../application/files.ts'
+import { readFolder, safeStat } from '../../application/storage/files.ts'
 
 /** Lists cut to a length then hold the same entries each time. */
 export function readSortedFolder(folder: string): Dirent[] {

@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { SITE_DEFAULTS, type SiteConfig } from '../../application/site-config.ts'
+import { SITE_DEFAULTS, type SiteConfig } from '../../application/core/site-config.ts'
 import { temporaryFolder, writeFiles } from '../../application/test-folder.ts'
 import { createFrame, type EngineFrame } from './frame.ts'
 

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { ConstellationModel } from '../../../shared/constellation/model-types.ts'
-import { readText } from '../../application/files.ts'
+import { readText } from '../../application/storage/files.ts'
 
 export interface GraphPage {
   /** The page with places for a renderer and a graph. */

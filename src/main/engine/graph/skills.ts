@@ -2,7 +2,7 @@ import { lstatSync } from 'node:fs'
 import { basename, dirname, join, relative, sep } from 'node:path'
 import { capitalizeWords } from '../../../shared/capitalize-words.ts'
 import { cutText } from '../../../shared/cut-text.ts'
-import { readText } from '../../application/files.ts'
+import { readText } from '../../application/storage/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { listFiles } from '../core/reading.ts'
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { record } from '../../../shared/values.ts'
-import { readJson } from '../../application/files.ts'
+import { readJson } from '../../application/storage/files.ts'
 import { GENERIC_SUBBUCKETS, type SubbucketDef } from './generic-subbuckets.ts'
 import type { GraphSkill } from './skills.ts'
 

@@ -1,6 +1,6 @@
 import type { CoreNode } from '../../../shared/constellation/document-types.ts'
 import { isRecord, record, text, textList } from '../../../shared/values.ts'
-import { readJson } from '../../application/files.ts'
+import { readJson } from '../../application/storage/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
 
 type WorkspaceFields = Pick<

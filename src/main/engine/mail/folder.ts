@@ -3,7 +3,7 @@ import { chmodSync, existsSync, mkdirSync, renameSync, rmSync, writeFileSync } f
 import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { errorMessage } from '../../../shared/values.ts'
-import { readRegularFileSync } from '../../application/regular-files.ts'
+import { readRegularFileSync } from '../../application/storage/regular-files.ts'
 import { withLock } from './store-lock.ts'
 
 export type Outcome<Fields extends object = object> =

@@ -1,7 +1,7 @@
 import { appendFileSync } from 'node:fs'
 import { errorMessage, isRecord } from '../../../shared/values.ts'
-import { readJsonRecord, writeJson } from '../../application/files.ts'
-import { setAside } from '../../application/set-aside.ts'
+import { readJsonRecord, writeJson } from '../../application/storage/files.ts'
+import { setAside } from '../../application/storage/set-aside.ts'
 import { atomicWrite, changeStore, ensureDirs, type Outcome, paths, readIfThere } from './folder.ts'
 
 export interface MailSyncState {

@@ -1,0 +1,228 @@
+import { createHash, randomBytes } from 'node:crypto'
+import {
+  chmodSync,
+  closeSync,
+  type Dirent,
+  existsSync,
+  fchmodSync,
+  fchownSync,
+  fstatSync,
+  linkSync,
+  lstatSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  type Stats,
+  statSync,
+} from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { isRecord } from '../../../shared/values.ts'
+import { overwriteFile, writeWhole } from './overwrite-file.ts'
+import { readRegularFileSync } from './regular-files.ts'
+
+/** Creates the parent folder of a file path. */
+export function ensureDir(filePath: string): void {
+  mkdirSync(dirname(filePath), { recursive: true })
+}
+
+export function safeStat(file: string): Stats | null {
+  try {
+    return statSync(file)
+  } catch {
+    return null
+  }
+}
+
+export function isFolder(path: string): boolean {
+  return safeStat(path)?.isDirectory() ?? false
+}
+
+/** The first candidate that exists; when none does, the first. */
+export function firstExisting(...candidates: [string, ...string[]]): string {
+  return candidates.find((candidate) => existsSync(candidate)) ?? candidates[0]
+}
+
+/** Null for a missing or unreadable file. */
+export function readText(file: string, limit?: number): string | null {
+  try {
+    return readRegularFileSync(file, limit).toString('utf8')
+  } catch {
+    return null
+  }
+}
+
+/** Null for a missing, unreadable or malformed file: stored state is a stranger's input. */
+export function readJson(file: string): unknown {
+  try {
+    return JSON.parse(readRegularFileSync(file).toString('utf8'))
+  } catch {
+    return null
+  }
+}
+
+/** Null also for a file that holds something else. */
+export function readJsonRecord(file: string): Record<string, unknown> | null {
+  const value = readJson(file)
+  return isRecord(value) ? value : null
+}
+
+/** A missing or unreadable folder holds nothing. */
+export function readFolder(folder: string): Dirent[] {
+  try {
+    return readdirSync(folder, { withFileTypes: true })
+  } catch {
+    return []
+  }
+}
+
+/**
+ * The file is wholly old or wholly new, whatever happens in between. An existing file keeps its
+ * mode and owner, and a link stays a link; `mode` is that of a new file. Only where the file can't
+ * be replaced without loss is it written in place.
+ */
+export function writeFileAtomically(
+  file: string,
+  content: string | Uint8Array,
+  mode?: number,
+): void {
+  ensureDir(file)
+  replaceWhole(existsSync(file) ? realpathSync(file) : file, content, mode)
+}
+
+/** The same for a place that was checked: a link there is not followed but replaced. */
+export function replaceWhole(target: string, content: string | Uint8Array, mode?: number): void {
+  const status = lstatSync(target, { throwIfNoEntry: false })
+  const existing = status?.isFile() ? status : null
+  // Under its other names a replaced file would go on holding the old text.
+  if (existing && existing.nlink > 1) {
+    overwriteFile(target, content)
+    return
+  }
+  try {
+    replaceFile(target, content, mode, existing)
+  } catch (error) {
+    if (!existing || !REFUSALS.has(String((error as NodeJS.ErrnoException).code))) throw error
+    overwriteFile(target, content)
+  }
+}
+
+/**
+ * For a file that the app writes by itself. An archive, or a copy made of links, may bring it with a second
+ * name: under that one it keeps what it holds.
+ */
+export function partFromOtherNames(file: string): void {
+  const status = lstatSync(file, { throwIfNoEntry: false })
+  if (!status?.isFile() || status.nlink < 2) return
+  replaceFile(file, readRegularFileSync(file, Number.POSITIVE_INFINITY), undefined, status)
+}
+
+/** The folder takes no new file, the owner can't be given on, or the file is a mount of its own. */
+const REFUSALS = new Set(['EACCES', 'EPERM', 'EBUSY'])
+
+function replaceFile(
+  target: string,
+  content: string | Uint8Array,
+  mode: number | undefined,
+  existing: Stats | null,
+): void {
+  const stage = stageBeside(target, content, mode, existing)
+  try {
+    renameSync(stage, target)
+  } catch (error) {
+    rmSync(stage, { force: true })
+    throw error
+  }
+}
+
+/** Never touches an existing file, and never leaves a half-written one that would pass for it. */
+export function writeFileIfMissing(file: string, content: string | Uint8Array): void {
+  if (existsSync(file)) return
+  ensureDir(file)
+  const stage = stageBeside(file, content)
+  try {
+    linkSync(stage, file)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return
+    // Some file systems know no hard links.
+    renameSync(stage, file)
+  } finally {
+    rmSync(stage, { force: true })
+  }
+}
+
+/** False when it stays. */
+export function tryRemove(file: string): boolean {
+  try {
+    rmSync(file)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** What only the operator may read. */
+export const PRIVATE = 0o600
+
+/** For a private file that an earlier version may have made. Some file systems know no rights. */
+export function closeToOthers(file: string): void {
+  try {
+    chmodSync(file, PRIVATE)
+  } catch {
+    // An open file is better than none.
+  }
+}
+
+function stageBeside(
+  file: string,
+  content: string | Uint8Array,
+  newMode = 0o644,
+  like: Stats | null = null,
+): string {
+  const stage = freeStage(file)
+  const descriptor = openSync(stage, 'wx', newMode)
+  try {
+    if (like) {
+      const own = fstatSync(descriptor)
+      if (own.uid !== like.uid || own.gid !== like.gid) fchownSync(descriptor, like.uid, like.gid)
+      // The mode given on opening is cut by the process's mask.
+      fchmodSync(descriptor, like.mode & 0o777)
+    }
+    writeWhole(descriptor, content)
+    return stage
+  } catch (error) {
+    rmSync(stage, { force: true })
+    throw error
+  } finally {
+    closeSync(descriptor)
+  }
+}
+
+/** Far longer than any write takes, another app's too. */
+const ABANDONED_AFTER_MS = 60_000
+
+/**
+ * Always the same for a file, so that its next write takes away what a killed app left half done.
+ * Not the file's own name, which may be as long as names can be.
+ */
+export function stageOf(file: string): string {
+  const name = createHash('sha256').update(basename(file)).digest('hex').slice(0, 12)
+  return join(dirname(file), `.${name}.tmp`)
+}
+
+function freeStage(file: string): string {
+  const stage = stageOf(file)
+  const present = lstatSync(stage, { throwIfNoEntry: false })
+  if (!present) return stage
+  if (present.isFile() && Date.now() - present.mtimeMs > ABANDONED_AFTER_MS) {
+    rmSync(stage, { force: true })
+    return stage
+  }
+  return join(dirname(file), `.${randomBytes(6).toString('hex')}.tmp`)
+}
+
+export function writeJson(file: string, value: unknown, mode?: number): void {
+  writeFileAtomically(file, JSON.stringify(value, null, 2), mode)
+}
