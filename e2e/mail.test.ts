@@ -325,10 +325,8 @@ test('each letter is read out, in the list and beside it', async () => {
   await page.keyboard.press('Enter')
   await page.keyboard.press('j')
   const pane = page.getByRole('region', { name: 'Reading pane' })
-  await pane
-    .getByRole('status')
-    .getByText(await subject())
-    .waitFor()
+  const whatIsTold = async () => (await pane.getByRole('status').allInnerTexts()).join()
+  await expect.poll(async () => (await whatIsTold()).includes(await subject())).toBe(true)
   await page.keyboard.press('Escape')
   await expect.poll(hasFocus).toBe(true)
   await page.keyboard.press('/')
