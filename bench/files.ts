@@ -72,7 +72,7 @@ async function measureListing(folder: string): Promise<Figure[]> {
       value: median(listings),
       unit: 'ms',
       yardstick: median(statuses),
-      // Git is first asked for the repository's filters, a program more that has to start.
+      // First a folder without the repository's settings is made for git, and its limits are set.
       limit: 1.75,
     },
     {
