@@ -66,6 +66,18 @@ test('what was typed during a save is still unsaved', () => {
   expect(session).toMatchObject({ draft: 'two!', dirty: true, busy: false, base: 'two' })
 })
 
+test.each([
+  ['mine, and more', true],
+  ['one', false],
+  ['theirs', false],
+])('a save that meets "theirs" asks about "%s", typed meanwhile: %s', (draft, asks) => {
+  const conflict: SessionChange = { kind: 'conflict', file: file('theirs') }
+  const changes = [read('one'), typed('mine'), { kind: 'busy' } as const, typed(draft), conflict]
+  const session = changes.reduce(changeSession, NEW_SESSION)
+  expect(session.conflict !== null).toBe(asks)
+  expect(session).toMatchObject({ draft: asks ? draft : 'theirs', busy: false })
+})
+
 test('a failed save keeps the draft to be saved, and says why whatever changes on disk', () => {
   const failed: SessionChange = { kind: 'failed', message: 'disk full' }
   const changes = [read('one'), typed('two'), { kind: 'busy' } as const, failed]

@@ -57,10 +57,13 @@ export function changeSession(session: FileSession, change: SessionChange): File
     }
     case 'typed':
       return { ...session, draft: change.draft }
-    case 'conflict':
-      return { ...session, busy: false, conflict: change.file }
+    case 'conflict': {
+      const next = changeSession(session, { kind: 'read', file: change.file, asked: false })
+      // Edits that were undone meanwhile overwrite nothing.
+      return isDirty(next) ? { ...next, conflict: change.file } : next
+    }
     case 'conflict-left':
-      return { ...session, conflict: null, notice: 'changed-on-disk' }
+      return { ...session, conflict: null }
     case 'taken-from-disk':
       return { ...NEW_SESSION, busy: false, file: change.file, draft: change.file.content }
     case 'saved': {
@@ -92,7 +95,7 @@ function withRead(
     }
   }
   if (!isDirty(session) || session.draft === file.content) {
-    return { ...session, file, draft: file.content, notice: null }
+    return { ...session, file, draft: file.content, notice: null, conflict: null }
   }
   const content = session.file!.content
   if (content !== file.content) {
