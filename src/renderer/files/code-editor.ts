@@ -203,8 +203,8 @@ export function createCodeEditor(
       const isLong = [...view.state.doc.iterLines()].some(({ length }) => length > LONG_LINE)
       const highlighting = isLong ? [] : syntaxHighlighting(CODE_HIGHLIGHTING)
       view.dispatch({ effects: colours.reconfigure(highlighting) })
-      const load = () => (wanted?.name === 'Markdown' ? loadMarkdown() : wanted?.load())
-      const support = (await load()?.catch(() => [])) ?? []
+      const loading = wanted?.name === 'Markdown' ? loadMarkdown() : wanted?.load()
+      const support = (await loading?.catch(() => [])) ?? []
       if (wantedLanguage === wanted) view.dispatch({ effects: language.reconfigure(support) })
     },
     /**
