@@ -3,6 +3,7 @@ import {
   appendFileSync,
   chmodSync,
   existsSync,
+  readdirSync,
   renameSync,
   rmSync,
   symlinkSync,
@@ -10,8 +11,9 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { build } from 'esbuild'
 import { expect, test, vi } from 'vitest'
-import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
+import { temporaryFolder, writeFiles, writeProgram } from '../application/test-folder.ts'
 import { changeGit, readGit } from './index.ts'
 import { withinLimits } from './limits.ts'
 import { parseGitStatus } from './output.ts'
@@ -171,6 +173,41 @@ test.runIf(process.platform === 'linux')(
     execFileSync('mkfifo', [join(folder, '.gitignore')])
     const [program, ...args] = withinLimits(1000, ['git', 'status'])
     expect(spawnSync(program, args, { cwd: folder, timeout: 30_000 }).signal).toBe('SIGKILL')
+  },
+)
+
+test.skipIf(process.platform === 'win32')(
+  'an app that ends amid its looks leaves nothing of them behind, but those of another app',
+  async () => {
+    const folder = createTestRepository({ 'a.txt': 'a' })
+    const temporary = temporaryFolder({ 'orrelin-git-1-other/HEAD': '' })
+    const bin = temporaryFolder()
+    writeProgram(join(bin, 'git'), '#!/bin/sh\nwhile [ -d "$GIT_DIR" ]; do sleep 0.05; done')
+    const app = join(bin, 'app.mjs')
+    const contents = `import { fork } from 'node:child_process'
+      import { readdirSync } from 'node:fs'
+      import { isMainThread, Worker } from 'node:worker_threads'
+      import { readGit } from './index.ts'
+      void readGit(process.cwd(), ['status'])
+      if (isMainThread && !process.send) {
+        new Worker(${JSON.stringify(app)})
+        const child = fork(${JSON.stringify(app)})
+        setInterval(() => {
+          if (readdirSync(process.env.TMPDIR).length < 4) return
+          child.once('exit', () => process.exit())
+          child.kill()
+        }, 10)
+      }`
+    await build({
+      stdin: { contents, resolveDir: import.meta.dirname },
+      bundle: true,
+      platform: 'node',
+      format: 'esm',
+      outfile: app,
+    })
+    const env = { ...process.env, PATH: `${bin}:${process.env.PATH}`, TMPDIR: temporary }
+    execFileSync(process.execPath, [app], { cwd: folder, env, timeout: 30_000 })
+    expect(readdirSync(temporary)).toEqual(['orrelin-git-1-other'])
   },
 )
 
