@@ -6,6 +6,7 @@ import { codeIn, stripMd } from '../../../shared/schedules/inline-markdown.ts'
 import { workspaceFileAliases } from '../../application/core/core-places.ts'
 import { safeStat } from '../../application/storage/files.ts'
 import { isInside } from '../../workspaces/path-boundary.ts'
+import { SCRIPT_ENDING } from '../collection/job-commands.ts'
 import type { EngineFrame } from '../core/frame.ts'
 
 /** A relative reference must begin its word: the tail of a longer path on some host is none. */
@@ -50,7 +51,7 @@ const BARE_COMMAND = new RegExp(
   'i',
 )
 
-const SCRIPT = /[\p{L}\p{M}\p{N}_-]\.(?:sh|[cm]?js|ts|py|rb|php)(?![\w-])/iu
+const SCRIPT = new RegExp(String.raw`[\p{L}\p{M}\p{N}_-]${SCRIPT_ENDING}`, 'iu')
 const PRODUCT = /^[A-Z]\w*\.js$/
 /** Addresses and products, as "Vue.js/React.js", have slashes too. */
 const NO_PATH = /:\/\/|^\W*[A-Z]\w*\.js\//

@@ -10,9 +10,14 @@ export interface JobCommand {
   args: string[]
 }
 
+/** What a script's file ends in, as a regular expression. */
+export const SCRIPT_ENDING = String.raw`\.(?:sh|[cm]?js|ts|py|rb|php)(?![\w-])`
+const PATH_SIGN = String.raw`[\p{L}\p{M}\p{N}_.~/-]`
 /** The path is tried once a word. */
-const SCRIPT =
-  /(^|\b(?:bash|sh|zsh|node|python3?|php)\s+)?(?<![\p{L}\p{M}\p{N}_.~/-])([\p{L}\p{M}\p{N}_.~/-]+)\.(?:sh|[cm]?js|ts|py|rb|php)(?![\w-])/gu
+const SCRIPT = new RegExp(
+  String.raw`(^|\b(?:bash|sh|zsh|node|python3?|php)\s+)?(?<!${PATH_SIGN})(${PATH_SIGN}+)${SCRIPT_ENDING}`,
+  'gu',
+)
 const END_OF_COMMAND = /[、。|&;]|\d?[<>]|[,:.)](?:\s|$)/
 
 /** The scripts that a job's description names: in backticks, else in the middle of a sentence. */
