@@ -17,7 +17,7 @@ const IGNORED = '!!'
 const SLOW_MS = 2000
 
 interface Answer {
-  /** What git printed. */
+  /** All that was found, to be compared with the next answer. */
   text: string
   statuses: GitStatuses
   /** Milliseconds. */

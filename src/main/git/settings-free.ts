@@ -32,7 +32,7 @@ const MOST_INDEX_PARTS = 1000
 
 const isForked = process.send !== undefined
 
-/** With the number of the app's process, which its threads share and a forked process has for its parent. */
+/** With the number of the app's process, which is that of its threads and of a forked one's parent. */
 const FOLDER_PREFIX = `orrelin-git-${isForked ? process.ppid : process.pid}-`
 
 // Threads and forked processes are ended with the app, in the middle of their looks.

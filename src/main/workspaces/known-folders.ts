@@ -23,7 +23,6 @@ export interface ConnectedWorkspace extends ConnectedFolder {
 }
 
 export interface KnownFolders {
-  activeId: string
   workspaces: ConnectedWorkspace[]
   /** They are known again when they come back. */
   disconnected: ConnectedWorkspace[]
@@ -40,8 +39,8 @@ export function folderMark(path: string): string | undefined {
 }
 
 /**
- * Some disks don't tell when a folder was made, and USB sticks number theirs anew each time they are
- * plugged in. Those are known by their times, which are in hundredths of a second.
+ * None where it would change: some disks don't tell when a folder was made, and USB sticks, whose times
+ * are in hundredths of a second, number theirs anew each time they are plugged in.
  */
 export const lastingMark = (mark: string) => (/^$|-0$|0{7}$/.test(mark) ? undefined : mark)
 
@@ -128,7 +127,7 @@ export function connectFolder(known: KnownFolders, path: string, name = ''): Con
   const connected =
     known.workspaces.find((one) => one.path === path) ??
     known.workspaces.find((one) => isMarked(one) && isMissing(one))
-  // The operator may mean what is in the place of a drive without it.
+  // Chosen while its drive is away, the bare place itself is meant from now on.
   if (connected) return Object.assign(connected, { path, ...marks })
   const former = known.disconnected.findLast(
     (one) => isMarked(one) || (!one.mark && !marks.mark && one.path === path),

@@ -248,7 +248,7 @@ describe('connecting folders', () => {
   it('knows a disconnected folder by its path where the disk keeps no marks', ({ skip }) => {
     const disk = '/proc'
     skip(!existsSync(disk) || folderMark(disk) !== undefined)
-    const known: KnownFolders = { activeId: '', workspaces: [], disconnected: [] }
+    const known: KnownFolders = { workspaces: [], disconnected: [] }
     const { id } = connectFolder(known, disk)
     disconnect(known, known.workspaces[0]!)
     expect(connectFolder(known, '/proc/sys').id).not.toBe(id)

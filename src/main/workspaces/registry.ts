@@ -35,6 +35,7 @@ const MAX_NAME = 200
 
 interface StoredRegistry extends KnownFolders {
   version: number
+  activeId: string
 }
 
 export type Registry = ReturnType<typeof createRegistry>
