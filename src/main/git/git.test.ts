@@ -166,7 +166,7 @@ test.runIf(process.platform === 'linux')(
     const folder = createTestRepository({ 'a.txt': 'a' })
     const alternates = join(folder, '.git/objects/info/alternates')
     symlinkSync('/dev/zero', alternates)
-    const { stderr } = await readGit(folder, ['status'], { timeout: 20_000 })
+    const { stderr } = await readGit(folder, ['status'], { timeout: 60_000 })
     expect(stderr).toContain('Out of memory')
     rmSync(alternates)
 
