@@ -3,9 +3,9 @@ import { text } from '../../shared/values.ts'
 import type { WorkspaceRecord } from '../../shared/workspaces/types.ts'
 import { pageState } from '../page-state.ts'
 import { forgetPendingChatRoom, pendingChatRoom } from '../workbench/chat-hand-off.ts'
-import { useWorkbench } from '../workbench/dock-context.ts'
+import { useWorkbench, useWorkbenchNow } from '../workbench/dock-context.ts'
 import { useWindowEvent } from '../workbench/window-events.ts'
-import { connectedWorkspaces } from '../workbench/workbench-state.ts'
+import { activeWorkspace, connectedWorkspaces } from '../workbench/workbench-state.ts'
 import { BOARDROOM_ROOM, isKnownChatRoom, SHARED_ROOMS } from './rooms.ts'
 
 export interface OpenRoom {
@@ -48,6 +48,7 @@ function openRoom(id: string, workspace: WorkspaceRecord | null): OpenRoom {
 export function useOpenRooms(workspace: WorkspaceRecord | null) {
   const workspaceId = workspace?.id
   const connected = useWorkbench(connectedWorkspaces)
+  const workspaceNow = useWorkbenchNow(activeWorkspace)
   const [selectedId, setSelectedId] = useState(() => firstRoom(workspaceId))
   const selected = openRoom(selectedId, workspace)
   const [opened, setOpened] = useState<readonly OpenRoom[]>([selected])
@@ -88,7 +89,11 @@ export function useOpenRooms(workspace: WorkspaceRecord | null) {
 
   useWindowEvent('orrelin:open-chat-room', (detail) => {
     const room = text(detail?.room)
-    if (isKnownChatRoom(room)) select(room)
+    if (isKnownChatRoom(room)) {
+      // Out of sight, the chat is still in the workspace that it was last seen in.
+      pageState.write(chatRoomKey(workspaceNow()?.id), room)
+      show(room)
+    }
     // A view that opens later finds it among the choices, unless the operator has gone on by then.
     forgetPendingChatRoom()
   })

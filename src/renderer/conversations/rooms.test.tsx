@@ -5,10 +5,12 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { BoardroomFeedRow } from '../../shared/boardroom/types.ts'
 import { pageState } from '../page-state.ts'
 import { forgetAll } from '../test-page-state.ts'
+import { PanelSeenContext } from '../widgets/panel-seen.ts'
 import { openChatRoom } from '../workbench/chat-hand-off.ts'
 import type { PanelParameters } from '../workbench/dock.ts'
-import { WorkspaceDockContext } from '../workbench/dock-context.ts'
+import { useWorkbench, WorkspaceDockContext } from '../workbench/dock-context.ts'
 import { createStore } from '../workbench/store.ts'
+import { activeWorkspace } from '../workbench/workbench-state.ts'
 import { BoardroomView, ChatHub } from './ChatHub.tsx'
 import { AgentFeedRoom } from './feed/AgentFeedRoom.tsx'
 import { resolveBoardroomIdentity } from './feed/identity.ts'
@@ -103,6 +105,35 @@ test('a room that another screen asks for opens, and stays until the operator go
   // The operator goes on to another room.
   pageState.write('orrelin.chat.room.core', 'penfra')
   expect((await drawChat()).textContent).toBe('penfra')
+})
+
+const ActiveRoom = () => useOpenRooms(useWorkbench(activeWorkspace)).selected.key
+
+test('a room asked for after a change of the workspace opens in a chat that was out of sight', async () => {
+  const inWorkspace = (activeId: string) => ({
+    workspaces: { activeId, workspaces: [{ id: 'acme' }, { id: 'beta' }] },
+  })
+  const state = createStore(inWorkspace('acme'))
+  const chat = document.createElement('div')
+  const root = createRoot(chat)
+  const draw = (isSeen: boolean) =>
+    act(async () =>
+      root.render(
+        <WorkspaceDockContext value={{ state, actions: {} } as never}>
+          <PanelSeenContext value={isSeen}>
+            <ActiveRoom />
+          </PanelSeenContext>
+        </WorkspaceDockContext>,
+      ),
+    )
+  await draw(true)
+  await draw(false)
+  await act(async () => state.set(inWorkspace('beta')))
+  await act(async () => openChatRoom('penfra'))
+  await draw(true)
+  expect(chat.textContent).toBe('penfra.beta')
+  await act(async () => state.set(inWorkspace('acme')))
+  expect(chat.textContent).toBe('boardroom.acme')
 })
 
 test('the team is written to under a name, and hears of its own room alone', async () => {

@@ -64,3 +64,9 @@ export function useWorkspaceDock(): WorkspaceDockActions {
 export function useWorkbench<Value>(select: (state: WorkbenchState) => Value): Value {
   return useStore(useDockContext().state, select)
 }
+
+/** Reads the state as it is at the call, which a hidden panel hasn't been drawn for yet. */
+export function useWorkbenchNow<Value>(select: (state: WorkbenchState) => Value): () => Value {
+  const { state } = useDockContext()
+  return () => select(state.get())
+}
