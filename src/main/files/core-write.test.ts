@@ -47,7 +47,7 @@ test('a refused commit leaves the index as it was', async () => {
 
   expect(await commitCorePaths({ coreRoot, paths: ['new.md', 'my.key'] })).toMatchObject({
     ok: false,
-    error: expect.stringContaining('git add failed: '),
+    error: expect.stringMatching(/^git add failed: .*\smy\.key$/),
   })
   writeFiles(coreRoot, { '.git/hooks/pre-commit': '#!/bin/sh\necho "Not today" >&2\nexit 1\n' })
   chmodSync(join(coreRoot, '.git/hooks/pre-commit'), 0o755)

@@ -80,7 +80,8 @@ export async function commitCorePaths({
     await git(['rm', '--cached', '--force', '--quiet', '--ignore-unmatch', '--', ...staged])
   }
   if (staged.length > 0) {
-    const added = await git(['add', '--', ...staged])
+    // Its advice on ignored files is for a command line.
+    const added = await git(['-c', 'advice.addIgnoredFile=false', 'add', '--', ...staged])
     if (!added.ok) {
       await takeBack(added)
       return refusal(`git add failed: ${complaint(added)}`)
