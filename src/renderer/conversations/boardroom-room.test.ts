@@ -40,9 +40,9 @@ test('a question whose reply went with the page can be asked again', async () =>
     kept.get('orrelin.chat.v1.agent.boardroom.before')!,
   )
   const room = await enter('after')
-  const question = questionWithoutReply(room.conversation.messages(), () => false)
+  const question = questionWithoutReply(room.conversation.messages())
   room.answer(question!.text)
   expect(room.chatSend).toHaveBeenCalledWith(expect.objectContaining({ prompt: 'A second kiln?' }))
   expect(room.said()).toHaveLength(3)
-  expect(questionWithoutReply(room.conversation.messages(), () => false)).toBeNull()
+  expect(questionWithoutReply(room.conversation.messages())).toBeNull()
 })
