@@ -20,8 +20,9 @@ export const conversationChannels = {
         sessionId?: string | null,
         requestId?: string,
         history?: ConsultHistoryTurn[],
+        workspaceId?: string,
       ) => ChatSendResult
-    >(5),
+    >(6),
   'kelvo:agentBuildSpec':
     request<
       (
@@ -29,8 +30,9 @@ export const conversationChannels = {
         ask: string,
         history?: ConsultHistoryTurn[],
         cancelId?: string,
+        workspaceId?: string,
       ) => BuildSpecResult
-    >(4),
+    >(5),
   /** Of a draft that another document of the page began, or another window. */
   'kelvo:agentBuildSpecAnswer': request<(cancelId: string) => BuildSpecResult>(1),
   'kelvo:agentBuildSpecCancel': request<(cancelId: string) => { ok: boolean }>(1),
