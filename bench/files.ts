@@ -107,6 +107,7 @@ async function measureBurst(folder: string, watchWorker: string): Promise<Figure
   let notices = 0
   const watchers = createWorkspaceWatchers({
     placesChanged() {},
+    followCommits() {},
     app: { all: () => [], anyWindowVisible: () => true, sendToAllWindows: () => void notices++ },
     folders: () => [{ id: 'w', name: 'w', path: folder }],
     noteChange() {},

@@ -29,6 +29,7 @@ function createDesk(folders: Record<string, string>, homeFolder = '/home/nobody'
   const placesChanged = vi.fn()
   const watchers = createWorkspaceWatchers({
     placesChanged,
+    followCommits() {},
     app: {
       all: () => [window],
       anyWindowVisible: () => desk.isVisible,
