@@ -46,6 +46,7 @@ function Explorer({ node, refreshSignal, ...props }: WorkspaceExplorerProps) {
   const pathOf = useShownPath()
   const search = useNameSearch(searchText, {
     nodeId: node.id,
+    changes: refreshSignal,
     pathOf,
     onFailure: setError,
     onEntered: (best) => activate(best),

@@ -17,16 +17,16 @@ export function CardMenu() {
   if (isRunning) {
     items.push(
       {
-        label: '＋ Worker · Claude',
+        label: '+ Worker · Claude',
         startsGroup: true,
         onSelect: () => sessions.spawn('claude', { parentKey: key, role: 'worker' }),
       },
       {
-        label: '＋ Monitor shell',
+        label: '+ Monitor shell',
         onSelect: () => sessions.spawn('shell', { parentKey: key, role: 'monitor' }),
       },
       {
-        label: '＋ Child terminal',
+        label: '+ Child terminal',
         onSelect: () => sessions.spawn('shell', { parentKey: key, role: 'shell' }),
       },
     )
