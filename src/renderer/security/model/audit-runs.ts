@@ -1,6 +1,5 @@
 import type { CommandLogRow } from '../../../shared/application/command-log.ts'
 import { text } from '../../../shared/values.ts'
-import { formatRelativeAge } from '../../widgets/formatters.ts'
 
 type RunStatus = 'ok' | 'failed' | 'incomplete'
 
@@ -101,9 +100,4 @@ function describeRun(key: string, rows: AuditRow[]): CommandRunGroup {
 
 function decisionOf(rows: readonly AuditRow[]): string | undefined {
   return rows.map(({ kind }) => text(kind)).find(Boolean)
-}
-
-export function commandRunAgeLabel({ completedTs, startedTs }: CommandRunGroup): string {
-  const time = completedTs ?? startedTs
-  return time ? formatRelativeAge(time) : 'no timestamp'
 }
