@@ -34,13 +34,12 @@ export function FileDrawer({ workbench }: { workbench: Workbench }) {
       <aside aria-label="Workspace files" className={styles.drawer} style={{ width }}>
         {node && !problem && !isMissing ? (
           <WorkspaceExplorer
+            key={node.id}
             node={node}
             // A tree that a map put together is no folder's own.
             root={folder?.path ?? (mapped ? undefined : coreRoot)}
             refreshSignal={refreshSignal + core.looks}
-            selectedPath={null}
-            revealPath={revealTarget?.path ?? null}
-            revealNonce={revealTarget?.nonce ?? 0}
+            revealTarget={revealTarget}
             onOpenFile={async (entry) => actions.onOpenEntry(entry)}
             onOpenFolder={async (entry) => actions.onOpenEntry(entry)}
             onReveal={(entry) => reportFailure(bridge.revealPath(entry.path))}
