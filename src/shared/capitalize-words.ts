@@ -1,4 +1,4 @@
-/** Of one or two letters, as in "ada's". What follows the apostrophe in "o'brien" is a word. */
+/** One or two letters behind an apostrophe, as in "ada's": no word, unlike "brien" in "o'brien". */
 const ENDING = /(?<=[\p{L}\p{M}\p{N}]['’])\p{L}{1,2}(?![\p{L}\p{M}\p{N}_])/u
 const WORD_START = new RegExp(
   String.raw`(?<![\p{L}\p{M}\p{N}_])(?!\p{Script=Georgian}|${ENDING.source})\p{Ll}`,
@@ -6,8 +6,8 @@ const WORD_START = new RegExp(
 )
 
 /**
- * Words of every script, however their accents are stored. Georgian has capitals for whole texts
- * only, and few fonts hold them.
+ * Begins each word with a capital, in every script and however its accents are stored. Georgian words
+ * stay small: that script has capitals for whole texts only, and few fonts hold them.
  */
 export function capitalizeWords(text: string): string {
   return text.replace(WORD_START, (letter) => letter.toUpperCase())

@@ -1,7 +1,7 @@
-/** What callers tell apart about failures. The text is for the operator. */
+/** The kinds of failure that callers tell apart. The message is for the operator. */
 type FailureKind = 'gone' | 'late' | 'outside'
 
-/** Its kind reaches the page together with its message. */
+/** An error whose kind reaches the page together with its message. */
 export class Failure extends Error {
   constructor(
     readonly kind: FailureKind,
@@ -14,14 +14,14 @@ export class Failure extends Error {
 /** A file or folder that was moved or deleted. */
 export const pathIsGone = () => new Failure('gone', 'Path does not exist')
 
-/** The operator can do something about that, so the message says where. */
+/** Names the missing folder, since the operator may bring it back. */
 export const folderIsGone = (folder: string) =>
   new Failure('gone', `The folder ${folder} isn't there now`)
 
-/** Whoever was asked hangs, or has too much to do. */
+/** Whether a worker didn't answer in time: it hangs, or has too much to do. */
 export const isLate = (error: unknown) => (error as Partial<Failure> | null)?.kind === 'late'
 
 export const isGone = (error: unknown) => (error as Partial<Failure> | null)?.kind === 'gone'
 
-/** Neither the Core nor a connected folder holds it. */
+/** Whether a path was refused, since neither the Core nor a connected folder holds it. */
 export const isOutside = (error: unknown) => (error as Partial<Failure> | null)?.kind === 'outside'

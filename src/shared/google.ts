@@ -1,6 +1,6 @@
-/** Without a client of the operator's own, Google lets nobody in. */
+/** The operator's own OAuth client is missing or unfit: without one, Google lets nobody in. */
 export interface MissingGoogleClient {
-  /** Where its file belongs. */
+  /** Where the client's file belongs. */
   file: string
   /** Something is there, but it names no client for mail with its secret. */
   exists: boolean

@@ -4,8 +4,8 @@ export function hyphenate(text: string): string {
 }
 
 /**
- * The same for names that are compared: letters of every script count, however their accents are
- * stored.
+ * What names are compared by: lower-case words joined by hyphens, with letters of every script, however
+ * their accents are stored.
  */
 export function nameKey(name: string): string {
   return joinWords(name.normalize('NFC'), /[^\p{L}\p{M}\p{N}]+/gu)

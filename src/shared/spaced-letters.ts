@@ -1,5 +1,5 @@
 /**
- * For a set of characters in a pattern: the letters of scripts that part every word by a blank. In
- * others a sentence runs into the path that it names, which only the change of letters ends.
+ * Letters of scripts that put a blank between words, for a character class. In other scripts a sentence
+ * may run right into a path that it names: only the change of script tells where that begins.
  */
 export const SPACED_LETTERS = String.raw`\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{M}`

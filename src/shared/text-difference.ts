@@ -51,7 +51,7 @@ export function applyDifference(text: string, { from, to, insert }: TextDifferen
   return text.slice(0, from) + insert + text.slice(to)
 }
 
-/** A space, or the marks before it. They are tried from their first alone. */
+/** A space, or the punctuation before it, which is matched from its first sign alone. */
 const WORD_END = /(\s|(?<!\p{P})\p{P}+(?=\s|$))/u
 
 /** Characters. Comparing the words of a whole book takes seconds. */

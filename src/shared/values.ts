@@ -79,7 +79,7 @@ export function parseRecord(line: string): Record<string, unknown> | null {
   }
 }
 
-/** What else a list holds is left out. */
+/** The records in a list. Whatever else it holds is left out. */
 export function records(value: unknown): Record<string, unknown>[] {
   return Array.isArray(value) ? value.filter(isRecord) : []
 }

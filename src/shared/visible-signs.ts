@@ -1,6 +1,6 @@
 /**
- * For every name and path that is shown. Signs that turn the direction of writing are no part of an
- * honest one: with one before "fdp.sh", "invoicefdp.sh" would read "invoicehs.pdf".
+ * Spells out the signs that turn the direction of writing. For every name and path that is shown: with
+ * one before "fdp.sh", "invoicefdp.sh" would read "invoicehs.pdf".
  */
 export function visibleSigns(name: string): string {
   return name.replace(

@@ -1,4 +1,4 @@
-/** As many terminals as one screen and one machine bear. */
+/** At this many live terminals, new workers are refused: a screen and a machine bear no more. */
 export const GRID_LIVE_HARD_CAP = 24
 
 export interface WorkLaunchOptions {
@@ -6,19 +6,19 @@ export interface WorkLaunchOptions {
   persistent?: boolean
   /** What the session is called, also when it is found again after a restart. */
   gridLabel?: string
-  /** The plan that it carries out. One that is at work already is refused as "already-launched". */
+  /** The plan to carry out. One that a session works on already is refused as "already-launched". */
   planId?: string
 }
 
 export interface WorkSession {
   /** The terminal to attach to. */
   sessionId: string
-  /** The same id. The agent names it in both fields when it reports that it is done. */
+  /** The same as `sessionId`. Agents name it in both fields when they report that they are done. */
   runId: string
   cwd: string
-  /** Whose notifications tell of the end. */
+  /** The workspace whose notifications tell that the work has ended. */
   workspaceId: string
-  /** It runs in tmux and outlives the app. */
+  /** The session runs in tmux and outlives the app. */
   persistent: boolean
 }
 

@@ -1,4 +1,4 @@
-/** As its makers tell how to install it. */
+/** The command that the makers of Claude Code give for installing it. */
 export const CLAUDE_INSTALL_COMMAND = 'npm i -g @anthropic-ai/claude-code'
 
 /** What the coding agent's own program says about its sign-in. */
@@ -27,7 +27,7 @@ export function isClaudeSignedIn(status: ClaudeAuthStatus | null): boolean {
   return !!status?.installed && status.authenticated
 }
 
-/** The program's name beside its version says nothing new on a page that is about it. */
+/** Leaves out "(Claude Code)", which `claude --version` adds: the text around it names the program. */
 export function formatCliVersion(version: string | undefined): string {
   return (version ?? '').replace(/\s*\(claude code\)\s*$/i, '').trim()
 }

@@ -1,7 +1,7 @@
 import type { CoreCommitResult } from '../files/types.ts'
 import type { TerminalLaunchSpec } from '../terminals/launch-spec.ts'
 
-/** `code` tells an agent that the Core has no folder or settings for from all other failures. */
+/** "not-provisioned": the Core has no folder or settings for the agent. */
 export type AgentChatLaunch =
   | ({
       ok: true

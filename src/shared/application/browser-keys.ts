@@ -6,11 +6,11 @@ import { meantKey } from './meant-key.ts'
  * that edit text, load the page anew, close its window or bring its size back.
  */
 const LEFT = 'acvxyzrw0'
-/** And with Shift: the developer tools too. */
+/** The same with Shift, where C, I and J open the developer tools. */
 const LEFT_WITH_SHIFT = 'vzrwijc'
-/** Help, finding, going round the window's parts, and a cursor for reading. */
+/** Chromium's keys without Control: help, finding, moving between its parts, caret browsing. */
 const ALONE: readonly string[] = ['F1', 'F3', 'F6', 'F7']
-/** Tabs, of which a window here is the only one: closing it would close the window. */
+/** Chromium's keys for tabs, with Control. A window here is a single tab, which F4 would close. */
 const COMMANDS: readonly string[] = ['Tab', 'PageUp', 'PageDown', 'F4']
 
 /**
@@ -27,16 +27,16 @@ export const opensWindow = (press: KeyPress): boolean =>
   isCommand(press) && !press.shiftKey && !press.altKey && meantKey(press) === 'n'
 
 /**
- * What the browser around the page would answer if nothing here did, and no window of the app means:
- * tabs, history, bookmarks, finding, saving and printing the page.
+ * Whether Chromium would answer a press with something that makes no sense in the app's windows: tabs,
+ * history, bookmarks, finding, saving and printing the page.
  */
 export function isBrowserCommand(press: KeyPress): boolean {
   const key = meantKey(press)
   if (ALONE.includes(key)) return true
-  // Its list of running pages, which opens a window of its own.
+  // Shift+Escape opens Chromium's task manager in a window of its own.
   if (key === 'Escape') return press.shiftKey
   if (!isCommand(press) || isMacMenuKey(key, press)) return false
   if (/^[a-z\d]$/.test(key)) return !(press.shiftKey ? LEFT_WITH_SHIFT : LEFT).includes(key)
-  // With Shift, Delete clears what was browsed.
+  // Control+Shift+Delete opens Chromium's dialog for clearing the browsing data.
   return COMMANDS.includes(key) || (key === 'Delete' && press.shiftKey)
 }

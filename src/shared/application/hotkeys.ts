@@ -3,7 +3,7 @@ import { isTextKey, meantKey, type PrintedKey } from './meant-key.ts'
 export type HotkeyAction =
   | 'terminal-line-kill'
   | 'terminal'
-  /** Apart from `terminal`, which they mean everywhere but in the agent grid. */
+  /** This and the next are for the agent grid. Everywhere else, they open a terminal like `terminal`. */
   | 'pick-task'
   | 'brief-worker'
   | 'terminal-bottom'
@@ -11,7 +11,7 @@ export type HotkeyAction =
   | 'toggle-workbench'
   | 'equalize-splits'
   | 'command-palette'
-  /** Of the screen in front; one that has none leaves it to the launcher. */
+  /** Opens the palette of the screen in front, or the launcher where that has none. */
   | 'screen-actions'
   | 'take-note'
   | 'toggle-terminal-panel'
@@ -70,7 +70,7 @@ export function hotkeyAction(press: KeyPress): HotkeyAction | null {
   return (press.shiftKey && rule?.shiftAction) || rule?.action || null
 }
 
-/** The keys that the bridge leaves to the page. */
+/** The action of a key that the bridge leaves to the page, or null. */
 export function pageAction(press: KeyPress, isTyping: boolean): PageAction | null {
   if (!isCommand(press) || press.altKey) return null
   const key = meantKey(press)

@@ -8,7 +8,7 @@ export interface PrintedKey {
 /** Signs that rules name. They mean themselves, also where an American keyboard has another key. */
 const SIGNS = /^[-+=/?#\\[\]`]$/
 
-/** The same keys with Shift, and the question mark of Arabic. */
+/** Signs that other characters stand for: those with Shift on a key, and the Arabic question mark. */
 const SAME_SIGNS: Readonly<Record<string, string>> = { '{': '[', '}': ']', '~': '`', '؟': '?' }
 
 const PLACES: Readonly<Record<string, string>> = {
@@ -17,7 +17,7 @@ const PLACES: Readonly<Record<string, string>> = {
   Backquote: '`',
 }
 
-/** Neither ASCII nor an accented letter: those stand beside the letters that rules name. */
+/** Neither ASCII nor Latin. Keyboards with accented letters have the plain ones on other keys. */
 const OTHER_SCRIPT = /[^\p{ASCII}\p{Script=Latin}]/u
 
 /**
@@ -27,7 +27,7 @@ const OTHER_SCRIPT = /[^\p{ASCII}\p{Script=Latin}]/u
 const isBesideLetter = (key: string, code: string) =>
   OTHER_SCRIPT.test(key) || /^[[\]{}`~]$/.test(key) || (key === "'" && code === 'KeyW')
 
-/** AltGr writes text, together with Control as well. */
+/** Whether AltGr is held: the press then writes text, even together with Control. */
 export const isTextKey = (press: Pick<PrintedKey, 'getModifierState'>): boolean =>
   press.getModifierState?.('AltGraph') ?? false
 
@@ -41,11 +41,11 @@ export function meantKey(press: PrintedKey): string {
   if (isTextKey(press)) return key
   const letter = /^Key([A-Z])$/.exec(code)?.[1]
   if (letter) return isBesideLetter(key, code) ? letter.toLowerCase() : key
-  // Programs that press keys may leave the sign to whoever hears it.
+  // Programs that press keys may report "/" with Shift instead of "?".
   if (key === '/' && code === 'Slash' && shiftKey) return '?'
   const sign = SAME_SIGNS[key] ?? key
   if (SIGNS.test(sign)) return sign
-  // With Shift it is a sign, or on French keyboards the digit itself.
+  // With Shift, a digit's key writes a sign, or on French keyboards the digit itself.
   const digit = shiftKey ? undefined : /^Digit(\d)$/.exec(code)?.[1]
   return digit ?? PLACES[code] ?? key
 }

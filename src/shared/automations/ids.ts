@@ -10,7 +10,7 @@ export function slugifyAutomationId(name: string): string {
   return cutId(hyphenate(name), MAX_LENGTH)
 }
 
-/** With a number behind it where others have the same, and still no longer than an id can be. */
+/** The id, with a number behind it if it is taken, and cut so that it stays a valid length. */
 export function freeId(id: string, taken: ReadonlySet<string>): string {
   let free = id
   for (let number = 2; taken.has(free); number += 1) {

@@ -1,6 +1,6 @@
 import type { Envelope } from '../channels/define.ts'
 
-/** The personas, and `system` for house jobs that nobody owns. */
+/** The agents that can own an automation. House jobs that nobody owns have `system` instead. */
 export const AGENT_IDS = [
   'oskin',
   'truvo',
@@ -53,17 +53,17 @@ interface ImportCounts {
   /** Found beyond what one import takes; the next one goes on with them. */
   left: number
   bySource: Record<ImportSource, number>
-  /** The new ids. */
+  /** The ids of the automations that were added. */
   written: string[]
 }
 
 export type AutomationImportResult =
   ({ ok: true } & ImportCounts) | ({ ok: false; error: string } & Partial<ImportCounts>)
 
-/** A file among the definitions that holds none. */
+/** A JSON file in the automations' folder that can't be used as a definition. */
 export interface UnusableFile {
   name: string
-  /** A sentence for whoever wrote it. */
+  /** A sentence that tells the operator why the file can't be used. */
   problem: string
 }
 
@@ -71,7 +71,7 @@ export type AutomationList = Envelope<
   {
     automations: WorkspaceAutomation[]
     root: string
-    /** Where the files are that couldn't be read when an automation took their place. */
+    /** Files that couldn't be used, and were set aside when an automation was saved in their place. */
     damagedFiles: string[]
     unusableFiles: UnusableFile[]
   },

@@ -21,7 +21,7 @@ export interface BoardroomRecord {
   counts: { debates: number; feed: number }
 }
 
-/** The feed holds no more of them, however many there are. */
+/** The most posts that are read of the feed: the newest. */
 export const BOARDROOM_POSTS_READ = 200
 
 export interface BoardroomDebate {
@@ -35,7 +35,7 @@ export interface BoardroomDebate {
 export interface BoardroomTurn {
   n: number
   agent: string
-  /** Empty when the transcript doesn't say. So is the time. */
+  /** Empty when the transcript doesn't say, like `time`. */
   role: string
   time: string
   body: string
@@ -45,7 +45,7 @@ export interface BoardroomTurn {
 export interface BoardroomFeedRow {
   /** ISO 8601. */
   ts?: string
-  /** An agent's id, name or another name of it; or anybody. */
+  /** Who posted: an agent, by its id or any of its names, or somebody else. */
   agent?: string
   /** Without its "#". */
   channel?: string

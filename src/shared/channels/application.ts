@@ -17,9 +17,9 @@ export const applicationChannels = {
   'kelvo:logOnboardingEvent':
     request<(event: string, meta?: Record<string, unknown>) => { ok: boolean }>(2),
   'kelvo:hotkey': push<HotkeyAction>(),
-  /** One more main window. */
+  /** Opens another main window. */
   'kelvo:openWindow': oneWay<() => void>(0),
-  /** The page is about to be loaded anew: what would it lose? */
+  /** Asked before a reload: the page answers by `tellRunningWork` what runs in it. */
   'kelvo:runningWorkAsked': push(),
   'kelvo:tellRunningWork': oneWay<(work: RunningWork[]) => void>(1),
 }

@@ -7,7 +7,7 @@ import type {
   RequestSignature,
 } from './index.ts'
 
-/** `kelvo:` is the app's own namespace and stays unsaid; the others lead the member's name. */
+/** A channel's member of `window.kelvoOS`: `chat:send` is `chatSend`, but `kelvo:getMind` `getMind`. */
 type MemberName<Name extends string> = Name extends `kelvo:${infer Rest}`
   ? Rest
   : Name extends `${infer Space}:${infer Rest}`

@@ -5,7 +5,7 @@ export interface ConstellationDocumentRef {
   url: string
   /** Changes exactly when the graph does. */
   revision: string
-  /** A copy to look at; empty when there is none. */
+  /** Where a copy of the document lies for debugging; empty when there is none. */
   debugFile: string
   workspaceId: string
 }

@@ -33,7 +33,7 @@ export const conversationChannels = {
         workspaceId?: string,
       ) => BuildSpecResult
     >(5),
-  /** Of a draft that another document of the page began, or another window. */
+  /** The spec of a draft that another window began, or this one before its page was reloaded. */
   'kelvo:agentBuildSpecAnswer': request<(cancelId: string) => BuildSpecResult>(1),
   'kelvo:agentBuildSpecCancel': request<(cancelId: string) => { ok: boolean }>(1),
   'chat:status': request<() => ChatStatus>(0),

@@ -53,6 +53,6 @@ export const fileChannels = {
   'kelvo:workspaceFilesSubscribe': oneWay<() => void>(0),
   'kelvo:workspaceFilesUnsubscribe': oneWay<() => void>(0),
   'kelvo:workspaceFilesChanged': push<WorkspaceFilesChanged>(),
-  /** Of that folder, entries were listed before git had answered. */
+  /** Names a folder whose entries were listed before git had answered: list them again. */
   'kelvo:gitMarksRead': push<string>(),
 }

@@ -44,8 +44,8 @@ export const terminalChannels = {
   'kelvo:attachTmuxWorkSession':
     request<(sessionId: string) => Envelope<{ sessionId: string; cwd: string }>>(1),
   /**
-   * None is the folder in which work starts when nobody names one. `damagedFile` is where the file of
-   * all policies is, when it can't be read.
+   * Null asks for the folder in which work starts when none is named. `damagedFile` is where the file
+   * of all policies is, when it can't be read.
    */
   'kelvo:getFolderPolicy':
     request<
@@ -53,7 +53,7 @@ export const terminalChannels = {
         rootPath: string | null,
       ) => Envelope<FolderPolicy & { damagedFile?: string }, Pick<FolderPolicy, 'cloud' | 'host'>>
     >(1),
-  /** Not `saved`, the policy holds until the app ends. */
+  /** A policy that couldn't be `saved` holds until the app ends. */
   'kelvo:setFolderPolicy':
     request<
       (
@@ -74,7 +74,7 @@ export const terminalChannels = {
         options?: TerminalCreateOptions,
       ) => TerminalCreateResult
     >(4),
-  /** How the operator's shell starts it; null when its program is nowhere. */
+  /** The command that starts an agent in the operator's shell; null when its program isn't found. */
   'terminal:agentCommand': request<(preset: string) => string | null>(1),
   'terminal:ack': request<(sessionId: string) => TerminalReplay>(1),
   'terminal:write': oneWay<(sessionId: string, data: string) => void>(2),
@@ -88,7 +88,7 @@ export const terminalChannels = {
   'terminal:restoreSnapshot': request<() => TerminalRestoredSnapshot>(0),
   'kelvo:sessionTails':
     request<() => Envelope<SessionTailsReport, { tails: Record<string, SessionTail> }>>(0),
-  /** Without ids, every session of the page. */
+  /** Ends the sessions with these ids; without any, all sessions of the page. */
   'kelvo:killAllOwned':
     request<(ids?: string[]) => Envelope<{ killed: number }, { killed: number }>>(1),
   'terminal:data': push<TerminalDataPush>(),

@@ -19,7 +19,7 @@ export const workspaceChannels = {
   'kelvo:setActiveWorkspace': request<(id: string) => WorkspaceRecord>(1),
   'kelvo:removeWorkspace': request<(id: string) => boolean>(1),
   'kelvo:renameWorkspace': request<(id: string, name: string) => WorkspaceRecord | null>(2),
-  /** Asks where a folder is now. Null when the operator doesn't say. */
+  /** Asks the operator where a folder was moved to. Null when the dialog is cancelled. */
   'kelvo:locateWorkspace': request<(id: string) => WorkspaceRecord | null>(1),
   'kelvo:takeExternalOpenFiles': request<() => ExternalOpenItem[]>(0),
   'kelvo:externalOpenPending': push<void>(),

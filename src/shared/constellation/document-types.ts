@@ -25,7 +25,7 @@ export interface FolderMeta extends ConstellationMeta {
   counts: { agents: number; nodes: number }
 }
 
-/** An agent's folder, told by what is in it. */
+/** What an agent's folder holds, also by kind. */
 export interface AgentFolderIndex extends InspectorIndex {
   workflows: IndexItem[]
   skills: IndexItem[]

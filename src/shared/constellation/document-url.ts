@@ -1,14 +1,14 @@
 /** Graph documents are pages of this scheme, with a content policy of their own. */
 export const CONSTELLATION_SCHEME = 'qov-constellation'
 
-/** Changes exactly when a document's content does; null for a URL that names none. */
+/** The part of a graph's URL that changes exactly when its content does; null for other URLs. */
 export function revisionFromDocumentUrl(url: string): string | null {
   return /-([0-9a-f]{10})\.html$/i.exec(url)?.[1]?.toLowerCase() ?? null
 }
 
 /**
- * Chromium knows no schemes but its own: what a frame loads is an address that stands for one.
- * `place` is where the graph begins, as the document before it told.
+ * The address by which a frame loads a graph document, since Chromium frames no private scheme.
+ * `place` is where the operator was in the document before: the graph begins there.
  */
 export function frameAddress(documentUrl: string, place = ''): string {
   const address = documentUrl.replace(

@@ -19,7 +19,7 @@ export type DocumentMessage =
   /** Where the operator is in the graph, for the document that takes this one's place. */
   | { type: 'placeChanged'; place: string }
 
-/** Keys of the page that mean nothing to a graph. */
+/** Keys that a graph document hands on to the page, since they are the page's own. */
 export const SHORTCUT_KEYS = ['?', '/', 'Escape'] as const
 export type ShortcutKey = (typeof SHORTCUT_KEYS)[number]
 
@@ -59,7 +59,7 @@ export function readDocumentMessage(data: unknown): DocumentMessage | null {
   return null
 }
 
-/** The counterpart inside a document. */
+/** Reads a message of the page, inside a graph document; null for anything else. */
 export function readControlMessage(data: unknown): ControlMessage | null {
   if (!isRecord(data) || data.source !== FROM_PAGE) return null
   const { type, target, id, label } = data
@@ -76,7 +76,7 @@ export function agentOfNode(nodeId: string): string | null {
   return /^(?:agent|sat):([^:]+)/.exec(nodeId)?.[1] ?? null
 }
 
-/** Only folder graphs have such nodes and name files by absolute path. */
+/** Whether a folder's graph sent it: the Core's has other node ids, and only relative paths. */
 export function comesFromFolderGraph(message: DocumentMessage): boolean {
   if ('nodeId' in message) return agentOfNode(message.nodeId) !== null
   return 'path' in message && isAbsolutePath(message.path)

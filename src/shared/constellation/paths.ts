@@ -5,7 +5,7 @@ export function isAbsolutePath(path: string): boolean {
   return /^(?:\/|\\\\|[a-z]:[\\/])/i.test(path)
 }
 
-/** To be shown. */
+/** The last name in a path, only to be shown: `visibleSigns` may have changed it. */
 export function lastPathSegment(path: string): string {
   return visibleSigns(path.split(/[\\/]/).findLast((segment) => segment !== '') ?? path)
 }

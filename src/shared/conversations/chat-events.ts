@@ -23,8 +23,8 @@ export interface ToolUse {
 /** What an event says, checked and in one form whichever program answers. */
 export type ChatMoment =
   /**
-   * A program took up the message. Only `claude` has a session to go on with; another one says who
-   * it is.
+   * A program took up the message. Only `claude` has a session to go on with; any other program names
+   * itself in `speaker`.
    */
   | { kind: 'init'; model: string; sessionId: string; speaker: string }
   | { kind: 'delta'; text: string }

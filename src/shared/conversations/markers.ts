@@ -7,11 +7,11 @@ interface BoardroomSeatSegment {
 }
 
 const SEAT_LINE = /^[ \t]*@@seat:([a-z][a-z0-9-]*)@@[ \t]*\r?$/gm
-/** Behind a word too, which stays. Looking ahead first, each run of such signs is walked once. */
+/** A marker still being written, even behind a word, which stays. Looks ahead to walk a run once. */
 const UNFINISHED_SEAT_LINE =
   /^[ \t]*@(?:@[a-z:@-]*)?$|(?<![a-z:@-])(?=[a-z:@-]*$)([a-z:@-]*?)@@[a-z:@-]*$/im
 
-/** Parts a boardroom reply by speaker. An unknown seat leaves the word with the one before. */
+/** Parts a boardroom reply by speaker. Text behind an unknown seat belongs to the speaker before. */
 export function splitBoardroomSeats(
   reply: string,
   isSeat: (id: string) => boolean,
@@ -62,7 +62,7 @@ export function takeFinalSuggestion(reply: string): { text: string; reason: stri
     : { text: trimmed, reason: null }
 }
 
-/** For a reply that still streams: hides such a line while it is being written. */
+/** For a reply that still streams: hides a suggestion's line while it is being written. */
 export function hideUnfinishedSuggestion(reply: string): string {
   const start = reply.lastIndexOf('\n') + 1
   const line = reply.slice(start).trimStart().toLowerCase()

@@ -4,7 +4,7 @@ export interface ChatStatus {
   ok: boolean
   /** Some program can answer. */
   ready: boolean
-  /** `claude` can. */
+  /** `claude` can answer. */
   available: boolean
   path?: string
   version?: string
@@ -15,7 +15,7 @@ export interface ChatStatus {
 
 export interface ChatSendPayload {
   prompt: string
-  /** Without one the operations seat answers. */
+  /** Without an agent, the operations seat answers. */
   agentId?: string
   /** A folder or file; the Core when there is none. */
   targetPath?: string | null
@@ -40,7 +40,7 @@ export type ChatSendResult =
 export interface ConsultHistoryTurn {
   role: 'user' | 'agent'
   text: string
-  /** Said since `claude` last answered, to another program. */
+  /** `claude` hasn't heard it: another program has answered since `claude` last did. */
   isMissed?: boolean
 }
 

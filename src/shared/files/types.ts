@@ -19,7 +19,7 @@ export interface FileEntry {
   gitStatus?: GitStatus
   /** How many entries of a listed folder the listing leaves out; absent when it is whole. */
   unlisted?: number
-  /** On the first that a search found, when time was up before it had looked everywhere. */
+  /** Set on the first hit of a search whose time was up before it had looked everywhere. */
   isCut?: boolean
 }
 
@@ -167,11 +167,11 @@ export interface WorkspaceFilesChanged {
   workspaceId?: string
   workspaceName?: string
   root: string
-  /** The last change of the notice's window. */
+  /** The last of the changes that the notice sums up. */
   path: string
   /** `path` relative to `root`; empty for the root itself. */
   rel: string
-  /** The deepest folder that holds every change of the notice's window. */
+  /** The deepest folder that holds all changes that the notice sums up. */
   folder: string
   eventType: 'rename' | 'change'
   generatedAt: string
@@ -191,7 +191,7 @@ export interface ItemMoved {
   to: string
 }
 
-/** Of an item that is being copied; null when that has ended. */
+/** How far a dropped item has been copied. Null is sent when the copying has ended. */
 export interface DropProgress {
   name: string
   /** Files and folders so far. */

@@ -33,10 +33,10 @@ export type MailAction =
 type Asked<Action> = Action extends MailAction
   ? [action: Action['action'], fields: Omit<Action, 'action'>]
   : never
-/** As a page asks for it. */
+/** A mail action as a page sends it: its name, then its fields. */
 export type MailRequest = Asked<MailAction>
 
-/** Throws the code of what is wrong first. */
+/** Checks a mail action from a page or a script. Throws the code of the first fault. */
 export function readMailAction(name: unknown, given: unknown): MailAction {
   const fields = record(given)
   const action = text(name)

@@ -1,6 +1,6 @@
 import { addressParser, type Mailbox } from 'postal-mime'
 
-/** Characters that can't be seen, or that turn around what is seen: an address reads like another one. */
+/** Characters that can't be seen or that turn text around: they make an address read like another. */
 const UNSEEN = /[\p{C}\p{Default_Ignorable_Code_Point}]/gu
 
 export function withoutUnseen(addresses: string): string {
@@ -9,14 +9,14 @@ export function withoutUnseen(addresses: string): string {
 
 const LINE_OR_CELL = /[\t\n\v\f\r\u0085\u2028\u2029]/
 
-/** What was typed or pasted as whom a message goes to. Lines and the cells of a table are a list. */
+/** Typed or pasted recipients. Lines and the cells of a table become a list with commas. */
 export function typedAddresses(typed: string): string {
   if (!LINE_OR_CELL.test(typed)) return withoutUnseen(typed)
   const entries = typed.split(LINE_OR_CELL).map((entry) => entry.trim().replace(/[,;]$/, ''))
   return entries.map(withoutUnseen).filter(Boolean).join(', ')
 }
 
-/** Who wrote. Programs may give a name and no address. */
+/** Everybody in a header, also without an address: programs that write may give only a name. */
 export function parseSenders(header: string): Mailbox[] {
   return addressParser(header, { flatten: true })
     .filter(({ name, address }) => name || address)
@@ -29,12 +29,12 @@ export function parseAddresses(header: string): Mailbox[] {
 }
 
 /**
- * The addresses of a list as mail programs write it, with names. As it stands where somebody could be
- * left out or taken for another.
+ * Takes the names out of a list of recipients. The list stays as written where somebody could be left
+ * out or taken for another.
  */
 export function bareAddresses(written: string): string {
   const people = parseSenders(written)
-  // Else what stands before a comma may be somebody whose address is missing.
+  // Without quotes or semicolons, what stands before a comma may be somebody without an address.
   const isOneName = (name: string) =>
     !name.includes(',') || written.includes(';') || written.includes(`"${name}"`)
   const isSure = people.every(
@@ -44,17 +44,17 @@ export function bareAddresses(written: string): string {
   return isSure ? people.map(({ address }) => address).join(', ') : written.trim()
 }
 
-/** As a header holds it. */
+/** A person as mail headers write them, with quotes around a name that needs them. */
 export function writtenAddress({ name, address }: Mailbox): string {
   if (!name) return address
   const isPlain = !/["(),.:;<>@[\]\\]/.test(name)
   return `${isPlain ? name : `"${name.replace(/["\\]/g, '\\$&')}"`} <${address}>`
 }
 
-/** What most senders look like. The list asks for the address of each at every key. */
+/** The usual form of a sender, read fast: the mail list asks for every address at each key press. */
 const PLAIN_SENDER = /^(?:[^"<>(),:;@\\]*<)?([\w.!#$%&'*+/=?^`{|}~-]+@[\w.-]+)>?$/
 
-/** Of one person, in small letters; empty when there is none. */
+/** The address of one person, in small letters; empty when there is none. */
 export function extractAddress(value: string): string {
   const [, plain] = PLAIN_SENDER.exec(value) ?? []
   if (plain) return plain.toLowerCase()
@@ -76,7 +76,7 @@ export function senderDisplayName(value: string): string {
   return name || extractAddress(value).split('@')[0] || value.replace(/[<>]/g, '').trim()
 }
 
-/** Each once, by name where one is known: an answer goes to the bare address of whoever wrote. */
+/** Each participant once, with the name where one is known: replies go to bare addresses. */
 export function distinctPeople(participants: readonly string[]): string[] {
   const people = new Map<string, string>()
   for (const person of participants) {
@@ -89,12 +89,12 @@ export function distinctPeople(participants: readonly string[]): string[] {
   return [...people.values()]
 }
 
-/** Whom a thread is with. */
+/** The address of the person a thread is with; empty when nobody in it has one. */
 export function firstOtherAddress(participants: unknown, owner: string): string {
   return otherThreadParticipants(participants, owner).map(extractAddress).find(Boolean) ?? ''
 }
 
-/** Everyone but the owner of the mailbox; with nobody else in it, the owner. */
+/** Everyone in a thread but the owner of the mailbox; with nobody else in it, the owner. */
 export function otherThreadParticipants(participants: unknown, owner: string): string[] {
   if (!Array.isArray(participants)) return []
   if (!owner) return participants

@@ -1,6 +1,6 @@
 export interface MailProblem {
   text: string
-  /** The setup command mends it. */
+  /** Running the setup command mends the problem. */
   reconnect?: boolean
 }
 

@@ -27,7 +27,7 @@ export function pickReplyTarget(messages: readonly Letter[], owner: string): Mai
   return others.length > 0 ? others : recipients
 }
 
-/** Nobody for the owner's own words, which may go out under any of the owner's addresses. */
+/** Whom to answer for one letter: nobody for the owner's own, sent under whichever address. */
 function correspondentsOf({ labels, from, to, replyTo = '' }: Letter, owner: string): Mailbox[] {
   const [named, senders] = [replyTo, from].map((header) =>
     parseAddresses(header).filter((one) => !isOwn(one, owner)),

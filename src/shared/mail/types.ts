@@ -41,10 +41,10 @@ export interface MailMessage {
   bodyText: string
   /** Never leaves the main process. */
   bodyHtml?: string
-  /** In its place: whether there was any. */
+  /** What pages get in place of `bodyHtml`: whether the message has any HTML. */
   bodyHtmlWithheld?: boolean
   attachments: MailAttachmentMeta[]
-  /** These are missing in a message that was sent from here, until the next sync brings it. */
+  /** A message just sent lacks the fields down to `sizeEstimate`, until the next sync brings it. */
   rfc822MessageId?: string
   references?: string
   bodyTextTruncated?: boolean
@@ -100,7 +100,7 @@ export interface MailSyncResult {
   /** Changed threads that gave no record: they are gone, or fetching them failed. */
   pruned?: number
   errors?: { threadId: string; error: string }[]
-  /** It was cut short. The next one goes on from there. */
+  /** The sync was cut short. The next one goes on from there. */
   morePending?: boolean
   /** The mailbox no longer knew where the last sync had ended. */
   staleHistory?: boolean

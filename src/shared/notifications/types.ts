@@ -10,14 +10,14 @@ export type NotificationAction = (typeof notificationActions)[number]
 export interface NotificationResolution {
   ts: string
   notificationId: string
-  /** As the feed was known then: ids made for its rows depend on it. */
+  /** The feed's workspace at that time: rows without an id get one that is made from it. */
   workspaceId?: string
   action: NotificationAction
   gate?: string
   decidedBy: 'human'
   note?: string
   snoozeUntil: string | null
-  /** Of the item that the operator saw: others may have the same id. */
+  /** Tells which question was answered: several items may have the same id. */
   questionDigest?: string
 }
 
@@ -54,7 +54,7 @@ export interface NotificationRow {
 
 export interface NotificationItem extends NotificationRow {
   id: string
-  /** Of what the operator is asked; empty when that is nothing. */
+  /** A digest of what the operator is asked; empty when that is nothing. */
   questionDigest: string
   workspaceId: string
   workspaceName: string
@@ -82,7 +82,7 @@ export interface NotificationFeed {
   total: number
   /** How many folders are connected. */
   workspaces: number
-  /** Where decisions are of which some can't be read. */
+  /** Files of decisions that can't be read whole. */
   damagedFiles: string[]
 }
 

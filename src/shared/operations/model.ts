@@ -120,7 +120,7 @@ export interface AutomationIndexRecord {
   agent: string
   schedule: string
   runPreview: string
-  /** Whether its row names one, there or not. */
+  /** Whether the job's row names a script, even one that doesn't exist. */
   namesScript: boolean
   facets: AutomationFacet[]
   groups: string[]

@@ -15,7 +15,7 @@ export interface RunEvent {
   rc?: number | null
   /** The run's log, an absolute path. */
   log?: string | null
-  /** Only its name resembles that of the job: it may be another's run. */
+  /** The run was matched to the job by a similar name alone: it may be another job's. */
   isGuess?: boolean
   [extra: string]: unknown
 }
@@ -187,7 +187,7 @@ export interface LogFileEntry {
 export interface EnginePayload {
   kelvo: EngineDigest
   ops: OpsAudit
-  /** The first of the schedule's items, which has them all. */
+  /** The first items of `kelvo.schedule`, which has them all. */
   automations: ScheduleItem[]
   /** The newest first. */
   logs: LogFileEntry[]
@@ -239,7 +239,7 @@ interface AllowlistRow {
   label: string
   cwd: string
   command: string
-  /** Why it can't do anything here. */
+  /** Why the command can't do anything here; null when it can. */
   obstacle: string | null
 }
 

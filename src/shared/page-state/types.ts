@@ -2,8 +2,8 @@ import type { TextDifference } from '../text-difference.ts'
 import { parseJson } from '../values.ts'
 
 /**
- * What is kept when a page starts. Texts are short: every window has them all. Items are long and read
- * one by one, when they are needed.
+ * The kept state that a page gets at its start. Texts are short: every window has them all. Items are
+ * long, so only their keys come: each is read when it is needed.
  */
 export interface KeptPageState {
   texts: [key: string, text: string][]
@@ -12,14 +12,14 @@ export interface KeptPageState {
   hasCompany?: boolean
 }
 
-/** What was kept can't be read. It lies aside, in `file`. */
+/** A kept text that can't be read, and was set aside as `file`. */
 export interface DamagedRecord {
-  /** Null when not even that can be read. */
+  /** Null when not even the key can be read. */
   key: string | null
   file: string
 }
 
-/** A new text, told by its difference from the text that was sent as `after`; null for none. */
+/** A new text, as its difference from the one that the change `after` made; null for an empty one. */
 export interface PageStateChange extends TextDifference {
   id: string
   after: string | null
@@ -29,15 +29,15 @@ export type PageStateAnswer =
   | { ok: true }
   | { ok: false; error: { kind: 'unknown-base' | 'refused' | 'not-written'; message: string } }
 
-/** Null when it was removed. */
+/** A text that all windows share; null when it was removed. */
 export interface SharedText {
   key: string
   text: string | null
 }
 
 /**
- * Before a file's path. Such edits outlive their tab when the operator didn't close it: a reload, a
- * quit or a crash.
+ * Begins the key of an unsaved edit, before its file's path. The edit outlives its tab unless the
+ * operator closes that: a reload, a quit or a crash keeps it.
  */
 export const UNSAVED_EDITS = 'orrelin-os.unsaved-edit.v1:'
 const CONVERSATIONS = 'orrelin.chat.v1.'
@@ -46,7 +46,7 @@ const SKILL_NOTES = 'orrelin.agents.skillNotes.v1:'
 
 const ITEMS = [UNSAVED_EDITS, 'orrelin-os.mail.drafts.v1:', SKILL_NOTES, CONVERSATIONS] as const
 
-/** Kept as the operator typed it, which may begin like a record. */
+/** Keys of text kept as the operator typed it. It may begin like JSON, and isn't damaged then. */
 const TYPED = [SKILL_NOTES, 'orrelin.chat.draft.v1.', 'orrelin-os.note-draft.v1']
 
 export type ItemKey = `${(typeof ITEMS)[number]}${string}`
@@ -55,12 +55,12 @@ export function isItemKey(key: string): key is ItemKey {
   return ITEMS.some((start) => key.startsWith(start))
 }
 
-/** All windows change them together, as they do short texts. Other items belong to who writes them. */
+/** Conversations are shared by all windows, like short texts. Other items belong to who writes them. */
 export const isConversation = (key: string) => key.startsWith(CONVERSATIONS)
 
 export const isUnsavedEdit = (key: string) => key.startsWith(UNSAVED_EDITS)
 
-/** Whether a page's record was cut off or half overwritten. */
+/** Whether a kept text was cut off or half overwritten: it begins like JSON, and is none. */
 export function isDamagedText(key: string, text: string): boolean {
   if (TYPED.some((start) => key.startsWith(start))) return false
   return /^[{[]/.test(text) && parseJson(text) === null

@@ -1,6 +1,6 @@
 import { applyDifference, difference } from '../text-difference.ts'
 
-/** What the operator made of a file, and what that held. */
+/** The operator's `draft` of a file, and the file's `content` that it began from. */
 export interface UnsavedEdit {
   draft: string
   content: string
@@ -8,7 +8,7 @@ export interface UnsavedEdit {
   saving?: string | null
 }
 
-/** Of texts that are mostly the same, one is enough. */
+/** Keeps one text whole, and of the others, which are mostly the same, only the difference. */
 export function formatEdit({ content, draft, saving }: UnsavedEdit): string {
   const saved = saving == null ? undefined : difference(content, saving)
   return JSON.stringify({ content, change: difference(content, draft), saved })

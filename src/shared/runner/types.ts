@@ -7,7 +7,7 @@ export interface ExecutedAction {
   dryRun: boolean
   connector: string
   wouldCall: string
-  /** The reason. */
+  /** Why the runner refused the action; empty when it didn't. */
   refused: string
   error: string
   /** The write lane was armed: an executed action had a real effect outside. */
@@ -85,9 +85,9 @@ export interface ApprovalRecord {
   actions: ProposedAction[]
   decidedBy: string
   decidedAt: string
-  /** Another one for whatever else the record says, shown or not. */
+  /** Changes with everything that the record says, shown or not. */
   revision: string
-  /** When its file was written. The same may be asked again, under the same id. */
+  /** When the record's file was written. The same may be asked again, under the same id. */
   writtenMs: number
 }
 

@@ -8,7 +8,7 @@ const LONGEST_SCHEDULE = 10_000
 const HOUR = 60
 const DAY = 24 * HOUR
 
-/** The minutes that cron can count: it begins anew each hour and each day, so none may be left over. */
+/** Intervals that cron can express, in minutes: its counting begins anew each hour and each day. */
 const CRON_INTERVALS: readonly number[] = Array.from(
   { length: DAY },
   (_, index) => index + 1,
@@ -34,7 +34,7 @@ export function classifySchedule(text: string | null | undefined): CronSchedule 
     .replace(/–|\sto\s/gi, '-')
     .replace(/[/&]|,?\sand\s/gi, ',')
     .replace(/\s/g, '')
-  // Whatever else is said behind the days has no number.
+  // Other words behind the days have no number, and end the match.
   const days = /^\d(?:[-,]\d)*/.exec(numberWeekdays(named))?.[0]
   if (weekly && days) return atTime(weekly, days)
   const interval = /every\s+(\d+)\s*min/i.exec(plain)
@@ -43,8 +43,8 @@ export function classifySchedule(text: string | null | undefined): CronSchedule 
 }
 
 /**
- * The words for the schedule column of a registry, which doesn't know all of a job runner's. What
- * takes more than one cron line stays as it is.
+ * A schedule as a registry's column can hold it, which doesn't know all triggers of job runners. One
+ * that takes more than one cron line stays as it is.
  */
 export function wordForRegistry(schedule: string, { cron, everyMinutes }: CronSchedule): string {
   if (classifySchedule(schedule).kind !== 'other') return schedule
@@ -69,7 +69,7 @@ export function classifyTrigger(text: string): CronSchedule {
 const CALENDAR_PART = /(month|weekday|day)\(([^()]*)\)|(\d{1,2}):(\d{2})/gi
 const ANY_DAY = { day: '*', month: '*', weekday: '*' }
 
-/** A line for each time. The days named before a time count for those behind it, up to the next. */
+/** A cron line for each time. Days count for all times behind them, until other days are named. */
 function readCalendar(text: string): string[] {
   const lines: string[] = []
   let days = ANY_DAY

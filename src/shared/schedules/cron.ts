@@ -2,7 +2,7 @@ const MINUTE_MS = 60_000
 const DAY_MS = 86_400_000
 /** A year and a day: yearly jobs are found, impossible dates end the search. */
 const HORIZON_MS = 367 * DAY_MS
-/** Minutes. Cron takes longer jumps of a clock for its being set right. */
+/** Minutes. Cron takes a longer jump for a clock that was corrected, and makes up for no jobs. */
 const MOST_SKIPPED = 180
 
 /** The values one cron field stands for, ascending. Parts that can't be read count for nothing. */
@@ -33,8 +33,8 @@ interface CronFields {
   hours: number[]
   months: number[]
   /**
-   * At certain times of day: each comes once, even in an hour that a clock change repeats, and one
-   * that it skips is made up for right after.
+   * The job runs at fixed times of day. Each comes once, even in an hour that a clock change repeats,
+   * and one that it skips is made up for right after.
    */
   isOnceADay: boolean
   matchesDay(clock: Date): boolean

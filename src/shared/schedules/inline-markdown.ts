@@ -1,4 +1,4 @@
-/** What stands in backticks. */
+/** The pieces of a text that stand in backticks. */
 export function codeIn(text: string): string[] {
   // Odd pieces are those between two backticks; the last piece has no closing one.
   return text.split('`').filter((_, index, pieces) => index % 2 === 1 && index < pieces.length - 1)

@@ -3,7 +3,7 @@ import { stripMd } from './inline-markdown.ts'
 
 /** Which cell of a registry table holds what; -1 for a column it lacks. */
 export interface RegistryLayout {
-  /** How many there are. */
+  /** How many columns the table has. */
   columns: number
   name: number
   schedule: number
@@ -20,12 +20,12 @@ export interface AutomationTableRow {
 }
 
 interface ListedRow extends AutomationTableRow {
-  /** With its marks, which tell where a command begins and ends. */
+  /** The purpose with its Markdown marks: backticks tell where a command begins and ends. */
   writtenPurpose: string
 }
 
 interface TableLine {
-  /** Of the line in the text. */
+  /** Which line of the text this is, from 0. */
   index: number
   /** The header in force. */
   layout: RegistryLayout
@@ -38,7 +38,7 @@ export function parseAutomations(markdown: string | null | undefined): Automatio
   return listRows(markdown).map(({ writtenPurpose, ...row }) => row)
 }
 
-/** The purposes as written, by what the schedule shows of them. */
+/** The purposes with their Markdown marks, by the plain text that a schedule shows. */
 export function writtenPurposes(markdown: string | null | undefined): ReadonlyMap<string, string> {
   return new Map(listRows(markdown).map(({ purpose, writtenPurpose }) => [purpose, writtenPurpose]))
 }
@@ -74,12 +74,12 @@ function isTableLine(text: string): boolean {
   return text.startsWith('|') && text.endsWith('|')
 }
 
-/** A registry that holds table lines and no jobs wants its tables mended. */
+/** How many lines look like table rows. If there are some and no jobs, the tables need mending. */
 export function countTableLines(markdown: string): number {
   return markdown.split('\n').filter((line) => isTableLine(line.trim())).length
 }
 
-/** A job may well be described with a header's words; its schedule tells it from a header. */
+/** Whether a row has a schedule, so is no header: jobs may be described with a header's words. */
 function holdsSchedule(cells: string[], layout: RegistryLayout | null): boolean {
   return layout !== null && classifySchedule(cells[layout.schedule]).kind !== 'other'
 }

@@ -15,7 +15,7 @@ Supported Schedule formats: 5-field cron, "7:00 daily", "7:00 Mon", "every 15 mi
 
 const STARTER_JOBS = parseAutomations(AUTOMATIONS_MD_TEMPLATE)
 
-/** An example has nothing to run, and lacks nothing until the operator makes it a job. */
+/** Whether a row is still the starter's example: it has nothing to run, so it lacks no script. */
 export function isStarterJob({
   name,
   purpose,

@@ -6,7 +6,7 @@ export function frontMatterOf(document: string): string | null {
   return FRONT_MATTER.exec(document)?.[0] ?? null
 }
 
-/** The last line of a name counts, and one without a value says nothing. */
+/** Of several lines with the same name the last counts. One without a value gives undefined. */
 export function readFrontMatter(document: string): Record<string, string | undefined> {
   const lines = (frontMatterOf(document) ?? '').split(/\r?\n/)
   const fields = lines.flatMap((line) => {

@@ -93,7 +93,7 @@ export function boardLaneNewTaskFields(
   return isPriority(lane) ? { priority: lane } : {}
 }
 
-/** Long done: no longer in the column of this week's. */
+/** Whether a task was done too long ago for the column "Done 7d". */
 export function isDoneOverWeekAgo(
   task: Pick<TaskRecord, 'status' | 'completed_at'>,
   now = Date.now(),

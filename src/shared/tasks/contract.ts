@@ -10,7 +10,7 @@ import {
   type TaskStatus,
 } from './types.ts'
 
-/** Of all that a change names. Every screen that lists tasks is sent each of them whole. */
+/** The most that a new task or a change may hold: screens that list tasks are sent each one whole. */
 const MAX_CHARACTERS = 100_000
 
 const PARENT_REFUSALS = {
@@ -31,8 +31,8 @@ export interface CheckedChange {
 }
 
 /**
- * The rules that both stores keep, as one of them speaks them: a refusal reads the same whichever
- * answered, but for the name it begins with.
+ * The rules that both task stores keep. A refusal reads the same from either, but for the store's name
+ * at its beginning.
  */
 export function taskContract(store: 'tasks-db' | 'local-tasks') {
   const outage = (reason: string) => new TaskStoreError(`${store}: ${reason}`)
@@ -150,8 +150,8 @@ export function changedTags(
 }
 
 /**
- * A task as screens can rely on it, from a row that anyone may have written. What they don't
- * know stays in place.
+ * A task as screens can rely on it, from a row that anyone may have written. Fields that they don't know
+ * stay in place.
  */
 export function readTaskRecord(row: Record<string, unknown>): TaskRecord {
   const optional = (field: keyof TaskRecord) => text(row[field]) || null
@@ -179,7 +179,7 @@ export function readTaskRecord(row: Record<string, unknown>): TaskRecord {
   }
 }
 
-/** Without a revision a task could never be changed again. */
+/** Stands in for a missing time: without a revision, a task could never be changed again. */
 const NO_TIME = new Date(0).toISOString()
 
 function moment(value: unknown): string | null {

@@ -50,7 +50,7 @@ export const QUICK_ADD_MONTHS = [
 /** A token stands between blanks; only a project and an owner may end before a comma. */
 const PRIORITY = /(?<!\S)(?:!high|!medium|!med|!low|[pP][123])(?!\S)/g
 const WORD = String.raw`\p{L}\p{M}\p{N}\p{Join_Control}_.\-`
-/** As in "l'atelier", "col·legi" and Hebrew abbreviations, but not in what is Truvo's. */
+/** Signs inside a word, as in "l'atelier", "col·legi" and Hebrew abbreviations, but not in "Truvo's". */
 const WITHIN_WORD = String.raw`['’"״׳·・](?=\p{L})(?!s(?!\p{L}))`
 const PROJECT = new RegExp(`(?<!\\S)#([${WORD}/](?:[${WORD}/]|${WITHIN_WORD})*)`, 'gu')
 const OWNER = new RegExp(`(?<!\\S)@([${WORD}](?:[${WORD}]|${WITHIN_WORD})*)`, 'gu')
@@ -82,7 +82,7 @@ export function quickAddDateToken(token: string, todayKey: string): string | nul
   return addDaysDateKey(todayKey, (weekday - weekdayOfDateKey(todayKey) + 7) % 7 || 7)
 }
 
-/** The next such day, today included. Any word that begins like a month counts as one. */
+/** The next such date, today included. Any word that begins like a month counts as that month. */
 export function parseMonthDayKey(month: string, day: string, todayKey: string): string | null {
   const monthIndex = (QUICK_ADD_MONTHS as readonly string[]).indexOf(
     month.slice(0, 3).toLowerCase(),

@@ -12,7 +12,7 @@ export function taskSourceLabel(source: string | null | undefined): string {
   return SOURCE_LABELS.get(source) ?? source.replace(/[-_]/g, ' ')
 }
 
-/** The same as part of a class name. */
+/** A task's source for the `data-source` attribute, by which it is styled. */
 export function taskSourceSlug(source: string | null | undefined): string {
   const slug = (source || 'app').toLowerCase().replace(/[^a-z0-9]+/g, '-')
   return slug.replace(/^-|-$/g, '') || 'app'

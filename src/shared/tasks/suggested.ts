@@ -1,7 +1,7 @@
 import type { IssueSeverity } from '../operations/types.ts'
 import { isClosed, type TaskRecord } from './types.ts'
 
-/** How long what is wrong may go on being told after its task was closed. */
+/** How long a problem may still be reported after its task was closed, without a new suggestion. */
 const SETTLING_MS = 24 * 3_600_000
 
 const TRIAGE = 'Triage: '
@@ -10,7 +10,7 @@ export function triageTitle(about: string): string {
   return TRIAGE + about
 }
 
-/** Stands in the title, the notes and the tags of its task. */
+/** A suggested task. The task made of it has these as its title, its notes and one of its tags. */
 export interface Suggested {
   title: string
   detail: string
@@ -36,8 +36,9 @@ export function findSuggestedTask(
 }
 
 /**
- * A job may have several problems at once. The numbers and files of each change with time, so where
- * several files are missing, only the severity tells a program from what it reads.
+ * The start of a detail, which tells apart the problems that a job may have at once. Numbers and file
+ * names behind it change with time, so only the severity tells a missing program from a missing file
+ * that it reads.
  */
 function problemOf(detail: string): string {
   return /^[^\d:]*/.exec(detail)![0]

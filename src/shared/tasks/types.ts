@@ -97,7 +97,7 @@ export interface TaskListFilter {
   status?: TaskStatus
   assigneeId?: string
   project?: string
-  /** Also the closed ones. */
+  /** Lists closed tasks too. */
   includeDone?: boolean
 }
 

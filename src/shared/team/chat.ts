@@ -12,7 +12,7 @@ export interface TeamChatMessage {
   created_at: string
   /** Only this machine holds it, until the team's database can be reached. */
   pendingSync?: true
-  /** Why that database won't have it. */
+  /** Why the team's database won't take the message. */
   refusal?: string
 }
 

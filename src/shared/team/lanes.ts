@@ -1,7 +1,7 @@
 import { taskQueueLane } from '../tasks/queue-lanes.ts'
 import type { TaskRecord } from '../tasks/types.ts'
 
-/** What hurts most comes first. Every unfinished task is in exactly one. */
+/** The most pressing lane first. Every unfinished task is in exactly one. */
 export const TEAM_LANES = ['missed', 'today', 'blocked', 'upcoming', 'unscheduled'] as const
 export type TeamLane = (typeof TEAM_LANES)[number]
 export type LaneCounts = Record<TeamLane, number>

@@ -1,7 +1,7 @@
 import type { TaskRecord } from '../tasks/types.ts'
 
 export const UNASSIGNED_ID = 'unassigned'
-/** Owners that only their name is known of have ids that begin so. */
+/** Begins the id of an owner of whom only the name is known. */
 export const NAMED_OWNER_PREFIX = 'name:'
 
 /**

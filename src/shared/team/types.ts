@@ -6,7 +6,7 @@ import type { LaneCounts } from './lanes.ts'
 
 type TeamOwnerKind = 'agent' | 'human' | 'queue'
 
-/** Who has how much on the desk. One person may have several rows; the page joins them. */
+/** An owner and how many tasks they have. One person may have several rows; the page joins them. */
 export interface TeamOwnerCard {
   id: string
   label: string
@@ -34,7 +34,7 @@ export interface TeamAlert {
   taskId?: string
   /** The revision that a change of the task is based on. */
   taskUpdatedAt?: string
-  /** Somebody in the team has made a task of it. */
+  /** Somebody in the team has made a task of the alert. */
   isConverted?: boolean
 }
 

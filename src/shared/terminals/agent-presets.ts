@@ -1,21 +1,21 @@
 import { CLAUDE_INSTALL_COMMAND } from '../agents/claude-auth.ts'
 
-/** What a request to start an agent fails with when its program is nowhere. */
+/** The error of a request to start an agent whose program isn't found. */
 export const AGENT_NOT_FOUND = 'agent-not-found'
 
 interface AgentPreset {
-  /** On cards and beside keys. */
+  /** The short name, for cards and beside keys. */
   label: string
-  /** As its makers call it. */
+  /** The full name that its makers use. */
   name: string
   program: string
-  /** By npm; null where its makers name no command for every system. */
+  /** The command that installs it by npm; null where its makers name none for every system. */
   install: string | null
-  /** Where else its installer puts it, in the home folder. */
+  /** Folders in the home folder where the program's own installer puts it. */
   folders: readonly string[]
-  /** The first of these variables that is set decides alone, also when nothing is there. */
+  /** Variables that name the program's path. The first one set decides, even if nothing is there. */
   pins: readonly string[]
-  /** Whose colour it has. */
+  /** The agent whose colour it has. */
   persona: string
 }
 
@@ -64,6 +64,6 @@ export const TERMINAL_EXEC_PRESETS = {
 
 export type TerminalExecPreset = keyof typeof TERMINAL_EXEC_PRESETS
 
-/** Anything else stands for a login shell. */
+/** Whether a preset starts an agent; any other one stands for a login shell. */
 export const isAgentPreset = (id: string): id is TerminalExecPreset =>
   Object.hasOwn(TERMINAL_EXEC_PRESETS, id)

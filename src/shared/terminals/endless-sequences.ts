@@ -1,4 +1,4 @@
-/** Insert and delete lines, scroll up and down, tab on and back, repeat a letter. */
+/** The last letters of sequences that insert or delete lines, scroll, tab, or repeat a character. */
 const REPEATED = ['L', 'M', 'S', 'T', 'I', 'Z', 'b']
 /** No terminal has more rows or columns. */
 const MOST_TIMES = 2000
@@ -8,8 +8,8 @@ interface Parser {
 }
 
 /**
- * An emulator repeats these as often as it is told, and does nothing else meanwhile: one line of a
- * hostile file would hold it up for hours.
+ * Drops sequences that ask for endless repeats. An emulator would do nothing else meanwhile: one line of
+ * a hostile file would hold it up for hours.
  */
 export function refuseEndlessSequences(parser: Parser): void {
   for (const final of REPEATED) {

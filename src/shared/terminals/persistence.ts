@@ -17,7 +17,7 @@ export interface FolderPolicyPatch {
 
 /** A session that runs on in tmux, whether or not a page is attached to it. */
 export interface TmuxWorkSession {
-  /** Its name in tmux. */
+  /** The session's name in tmux. */
   name: string
   /** The terminal session id that it had, and will have when attached again. */
   sessionId: string
@@ -26,7 +26,7 @@ export interface TmuxWorkSession {
   surface: string | null
   label: string | null
   taskId: string | null
-  /** One of the agent grid's, or whatever else the lane said. */
+  /** What the session was started as, such as "claude" or "shell". */
   preset: string | null
 }
 

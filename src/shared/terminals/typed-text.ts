@@ -1,6 +1,6 @@
 /** What the app types into a terminal for the operator. */
 
-/** One word for a POSIX shell, whatever it holds. */
+/** Quotes a text as one word for a POSIX shell, whatever it holds. */
 export function shellQuote(word: string): string {
   return `'${word.replaceAll("'", "'\\''")}'`
 }
@@ -8,8 +8,8 @@ export function shellQuote(word: string): string {
 const POSIX_SHELLS = ['sh', 'bash', 'dash', 'ash', 'zsh', 'ksh', 'mksh']
 
 /**
- * One word for that shell, given by its program. Null for a shell in which a quoted text could still
- * run something.
+ * Quotes a text as one word for the shell with this program. Null for a shell in which a quoted text
+ * could still run something.
  */
 export function quoteForShell(shell: string, word: string): string | null {
   const name = shell.slice(shell.lastIndexOf('/') + 1)
@@ -22,7 +22,7 @@ export function isTypeable(text: string): boolean {
   return !/\p{Cc}/u.test(text)
 }
 
-/** What a program may take for keys goes; line feeds and tabs are text. */
+/** Takes out control characters, which a program may take for keys. Line feeds and tabs are text. */
 export function withoutControls(text: string): string {
   return text.replace(/\r\n?/g, '\n').replace(/[^\P{Cc}\t\n]/gu, '')
 }

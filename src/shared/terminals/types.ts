@@ -1,4 +1,4 @@
-/** What a lane says about the session it starts. */
+/** What is known of a session when it starts, such as its agent. Its transcript says so too. */
 export interface TerminalSessionContext {
   surface?: string
   agent?: string

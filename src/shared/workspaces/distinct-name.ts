@@ -5,7 +5,7 @@ interface Folder {
   path: string | null
 }
 
-/** To be shown: every client may have its "website". As much of their paths as that takes tells them apart. */
+/** A folder's name as shown, with the end of its path where others share it, such as "website". */
 export function distinctName({ name, path }: Folder, folders: readonly Folder[]): string {
   const others = folders.filter((other) => other.name === name && other.path !== path)
   if (others.length === 0 || path === null) return name
@@ -22,7 +22,7 @@ export function distinctName({ name, path }: Folder, folders: readonly Folder[])
   return place === name ? name : `${name} (${visibleSigns(place || path)})`
 }
 
-/** The folder's own name, and those of the folders around it. */
+/** The last names in a path, as many as `count`. */
 function endOf(path: string, count: number): string {
   return path.split(/[\\/]/).filter(Boolean).slice(-count).join('/')
 }

@@ -1,7 +1,7 @@
 /** The id of the entry that stands for the connected Core. It is listed, never stored. */
 export const BUILTIN_ID = '__brackwell__'
 
-/** Within these, a folder that is connected again has its chats back. */
+/** A disconnected folder that is connected again within this time has its chats back. */
 export const CHATS_KEPT_DAYS = 90
 
 interface Listed {
@@ -93,7 +93,7 @@ export interface WorkspaceManifest {
   privacy: { secretsStorage: string; egressLog: string; indexPHI: boolean }
 }
 
-/** The failure of all that a layer is asked for while its folder is a link that leads out of the workspace. */
+/** The error for a layer whose folder is a link that leads out of the workspace. */
 export const LAYER_OUTSIDE = 'Invalid Orrelin workspace path'
 
 export interface WorkspaceLayerStatus {
