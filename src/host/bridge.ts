@@ -13,7 +13,7 @@ import {
   unpackArguments,
 } from './wire.ts'
 
-/** In characters, as all sizes here. An answer that finds so much before it fails by itself. */
+/** In characters, as all sizes here. While so much waits for a page, further answers to it fail. */
 const MAX_WAITING = 512 * 1024 * 1024
 /** So much can only come of pushes that nobody reads: the page counts as lost. */
 const MAX_BACKLOG = 768 * 1024 * 1024
@@ -85,7 +85,7 @@ export function createBridge(
     } else if (message[0] === 'zoom') zoom(message[1])
   }
 
-  /** By the key of the number pad, which every keyboard shares. */
+  /** Zooms by pressing the number pad's key, which Chromium knows on every keyboard. */
   function zoom(sign: ZoomSign) {
     const number = sign === '+' ? 107 : 109
     const numbers = { windowsVirtualKeyCode: number, nativeVirtualKeyCode: number }

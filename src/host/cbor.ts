@@ -18,7 +18,7 @@ const FALSE = Buffer.of(0xf4)
 const TRUE = Buffer.of(0xf5)
 const NULL = Buffer.of(0xf6)
 const DOUBLE = 0xfb
-/** Before bytes that JSON would hold as base64. */
+/** The tag before bytes that JSON would hold as base64. */
 const BINARY = Buffer.of(0xd6)
 
 /** How long the message is that begins here, with its envelope. */
@@ -130,7 +130,7 @@ export function readMessage(bytes: Buffer): unknown {
       case NEGATIVE:
         return -1 - size
       case BYTES:
-        // A text with characters beyond ASCII.
+        // Chromium sends texts with characters beyond ASCII as UTF-16.
         return take(size).toString('utf16le')
       case TEXT:
         return take(size).toString()
@@ -138,7 +138,7 @@ export function readMessage(bytes: Buffer): unknown {
     throw new Error(`Chromium sent a value of an unknown kind (${first}).`)
   }
 
-  /** Written in one, two, four or eight bytes, or in the rest of the first one. */
+  /** Reads a size, written in one, two, four or eight bytes or in the rest of the first one. */
   function readSize(first: number): number {
     const length = first & 31
     if (length < 24) return length

@@ -15,19 +15,19 @@ interface ChromiumOptions {
   /** Opens the DevTools protocol to every program on this machine. */
   debugPort?: string
   firstUrl: string
-  /** A name that leads to a server of the app's own. All but this machine's own lead nowhere. */
+  /** A host name that leads to a server of the app. Chromium finds no others but this machine's own. */
   host?: { name: string; port: number }
 }
 
 export interface Chromium {
   devTools: DevTools
-  /** Main windows open where the operator left one before this start, or can't be seen. */
+  /** True if Chromium knows where a main window last stood, and also where nobody sees the windows. */
   hasPlace: boolean
   /** Settles once the process has ended; `isClean` when it ended by its own will. */
   ended: Promise<{ isClean: boolean; reason: string }>
   /** Opens a window without tabs and address bar in the running Chromium. */
   openAppWindow(url: string): Promise<void>
-  /** At once. The reason given becomes that of the end. */
+  /** Kills Chromium at once. `ended` then gives this reason. */
   kill(reason?: string): void
 }
 
@@ -55,7 +55,7 @@ const QUIETLY = [
     'OptimizationHints',
     'AutofillServerCommunication',
     'InterestFeedContentSuggestions',
-    // It gives each load a frame of its own, and nobody hears what the old one says in leaving.
+    // Gives each load a frame of its own, so that what the old page sends in leaving is lost.
     'RenderDocument',
   ]}`,
 ]
@@ -96,13 +96,13 @@ export function startChromium(options: ChromiumOptions): Chromium {
       `--class=${options.appId}`,
       '--remote-debugging-pipe=cbor',
       ...(options.debugPort ? [`--remote-debugging-port=${options.debugPort}`] : []),
-      // On a screen the size would be forced on popouts too.
+      // Where windows are shown, this size would be forced on popouts too.
       ...(options.isHeadless ? ['--headless', '--window-size=1500,940'] : []),
       `--app=${options.firstUrl}`,
     ],
     {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-      // Without a locale it hangs on a profile whose path has letters beyond ASCII.
+      // Without a locale, Chromium hangs on a profile whose path has letters beyond ASCII.
       env: { LANG: 'C.UTF-8', ...process.env },
       // A group of its own: Ctrl+C in the terminal asks the app, which then closes Chromium.
       detached: process.platform !== 'win32',
@@ -158,7 +158,7 @@ function killTree(child: ChildProcess) {
       execFileSync('taskkill', ['/pid', String(child.pid), '/t', '/f'], { stdio: 'ignore' })
     else process.kill(-child.pid, 'SIGKILL')
   } catch {
-    // Ended by itself meanwhile.
+    // Chromium has ended by itself meanwhile.
   }
 }
 
@@ -175,7 +175,7 @@ function clearLeftovers(profile: string) {
       if (command.includes(profile)) process.kill(Number(pid), 'SIGKILL')
     }
   } catch {
-    // No lock, or nobody behind it.
+    // There is no lock, or the process that it names has ended.
   }
   for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket'])
     rmSync(join(profile, name), { force: true })

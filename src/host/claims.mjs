@@ -8,7 +8,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 
 /**
  * A claim is a socket that its owner listens on, so the end of the owner, however sudden, frees it: a
- * number in a file could belong to another program by now. Containers that share the folder see it too.
+ * process id in a file could be another program's by now. Containers that share the folder see it too.
  *
  * A new owner takes a new number, never the place of a dead one: of several that start at the same
  * moment, one would remove what another had just made.
@@ -21,7 +21,7 @@ export async function claim(base) {
     const newest = Math.max(0, ...numbersOf(base))
     if (newest > 0) {
       const address = `${base}${newest}`
-      // Refused once, it may have been made in this very moment.
+      // A socket that refuses may have been made in this very moment, so it gets a second try.
       const owner = (await reach(address)) ?? (await delay(50).then(() => reach(address)))
       if (owner) return { owner }
     }
@@ -38,7 +38,7 @@ export async function claim(base) {
     })
     const release = () => {
       server.close()
-      // That alone refuses newcomers; those who wait go on once their connection ends.
+      // `close` only refuses newcomers. Those who wait go on once their connection ends.
       for (const socket of waiting) socket.destroy()
     }
     return { server, release }
@@ -46,7 +46,7 @@ export async function claim(base) {
 }
 
 /**
- * Claims it beside all others who do, until this process ends.
+ * Claims the base together with all others that share it, until this process ends.
  * @param {string} base
  */
 export async function share(base) {
@@ -60,7 +60,7 @@ export async function share(base) {
 }
 
 /**
- * Whether anybody claims or shares it.
+ * Whether any process claims or shares the base.
  * @param {string} base
  */
 export async function isClaimed(base) {
@@ -82,7 +82,7 @@ function numbersOf(base) {
 }
 
 /**
- * Undefined when somebody else was faster.
+ * Listens on a new socket. Undefined when another process was faster.
  * @param {string} address
  * @returns {Promise<import('node:net').Server | undefined>}
  */
@@ -114,7 +114,7 @@ function reach(address) {
 }
 
 /**
- * Where the numbered sockets of that name lie, which belong to a folder.
+ * The path that a folder's sockets of this name begin with. Their numbers follow it.
  * @param {string} folder An absolute path.
  * @param {string} name
  */
@@ -126,7 +126,7 @@ export function socketBase(folder, name) {
   if (Buffer.byteLength(beside) < 90) return beside
   const ownFolder = join(tmpdir(), hashed)
   mkdirSync(ownFolder, { recursive: true, mode: 0o700 })
-  // Everyone may write beside it: a folder of someone else's would hand them the files to open.
+  // Any user could have made this folder, and would then be sent the names of the files to open.
   const { uid, mode } = lstatSync(ownFolder)
   if (uid !== process.getuid?.() || (mode & 0o077) !== 0)
     throw new Error(`${ownFolder} belongs to somebody else. Remove it, then start again.`)

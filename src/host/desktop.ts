@@ -6,9 +6,9 @@ import { pathToFileURL } from 'node:url'
 /** An opener that still runs by then has become the program that shows the file. */
 const OPENER_TIME_MS = 4_000
 
-/** How `xdg-open` ends where it finds no program at all. */
+/** The exit code of `xdg-open` where it finds no program at all. */
 const FOUND_NOTHING = 3
-/** In the words of the desktops that it asks. */
+/** How the desktops' own openers, which `xdg-open` starts, say that no program opens such files. */
 const NOTHING_REGISTERED = /no application|no apps? (?:is |are )?(?:installed|registered)/i
 
 /** Programs are started without a shell: a path or an address is never read as a command. */
@@ -94,7 +94,7 @@ function run(program: string, args: string[]): Promise<void> {
       exitCode = program === 'explorer.exe' ? 0 : code
       if (exitCode === 0) settle()
     })
-    // Only then all of its complaint has been read.
+    // At `exit`, some of the error output may still be unread.
     child.once('close', settle)
   })
 }

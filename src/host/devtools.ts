@@ -34,7 +34,7 @@ export interface DevTools {
   end(reason: string): void
 }
 
-/** Nobody is there to answer any more: what was asked no longer matters. */
+/** The page or Chromium ended before it answered: what was asked no longer matters. */
 export class GoneError extends Error {}
 
 interface Message {
@@ -143,7 +143,7 @@ export function connectDevTools(input: Writable, output: Readable): DevTools {
   }
 }
 
-/** However much a page asks at once, the terminals get their turn in between. */
+/** After so long, reading pauses: however much a page asks at once, terminals get their turn. */
 const SLICE_MS = 8
 
 function splitMessages(stream: Readable, receive: (message: Buffer) => void) {

@@ -12,7 +12,7 @@ for (const type of ['dragover', 'drop']) addEventListener(type, (event) => {
   event.dataTransfer.dropEffect = 'none'
 })`
 
-/** Works in popouts and frames too, which have no bridge. */
+/** Reports when a document is shown or hidden, and refuses dropped files, also in popouts and frames. */
 export async function watchDocument(session: Session, onVisibilityChange: () => void) {
   let logged = 0
   session.on('Runtime.consoleAPICalled', () => {

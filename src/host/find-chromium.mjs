@@ -55,7 +55,7 @@ const thisMachine = () => ({
 })
 
 /**
- * Fails with what the operator can do.
+ * The path of the Chromium that draws the app. The error tells the operator how to get one.
  * @param {Partial<SearchPlace>} differences
  */
 export function findChromium(differences = {}) {
@@ -78,7 +78,7 @@ export function findChromium(differences = {}) {
 }
 
 /**
- * Where that program keeps what belongs to this data folder. A snap may write to no hidden folder of
+ * The folder of Chromium's profile for this user-data folder. A snap may write to no hidden folder of
  * the home, only to its own.
  * @param {string} program
  * @param {string} userDataFolder

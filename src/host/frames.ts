@@ -2,7 +2,7 @@ import type { DevTools, Session } from './devtools.ts'
 import { WORLD_NAME, watchDocument } from './document-watch.ts'
 import { FRAME_BINDING_NAME } from './wire.ts'
 
-/** After a crash a frame is loaded again, unless it had only just been. */
+/** A crashed frame is loaded again, unless it crashed twice within this time. */
 const CRASH_LOOP_MS = 30_000
 
 export interface FrameRules {
@@ -49,7 +49,7 @@ export async function watchFrames(parent: Session, rules: FrameRules): Promise<v
       }),
       frame.send('Runtime.runIfWaitingForDebugger'),
     ]).catch(() => {
-      // Gone before it was there.
+      // The frame was taken out of the page before it was ready.
     })
   })
   parent.on('Target.detachedFromTarget', ({ sessionId }) => rules.devTools.endSession(sessionId))
@@ -61,7 +61,7 @@ export async function watchFrames(parent: Session, rules: FrameRules): Promise<v
   })
 }
 
-/** To the page, a press in a frame is one on the frame's element. */
+/** Repeats a click or a key press in a frame as an event on the frame's element, for the page. */
 const REPEAT_PRESS = `function(press) {
   const [type, details] = JSON.parse(press)
   const Event = type === 'keydown' ? KeyboardEvent : PointerEvent

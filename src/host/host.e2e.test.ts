@@ -338,7 +338,7 @@ test('dialogs are answered in windows of their own', async () => {
   expect(await picker.getByRole('alert').textContent()).toBe("A folder's name can't hold slashes.")
   await name.fill('C "1"')
   await picker.keyboard.press('Enter')
-  // It is open already, and the next press takes it.
+  // The new folder is open already, and the next press chooses it.
   await picker.locator('.main:focus').waitFor()
   picker.keyboard.press('Enter').catch(() => {})
   expect(await picked).toEqual([join(app.folder, 'projects', 'A & B', 'C "1"')])

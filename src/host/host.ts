@@ -16,7 +16,7 @@ import { blankUrl, type Target, type WindowKind, watchTargets } from './targets.
 import { createWindows } from './windows.ts'
 
 const MAIN_SIZE = { width: 1500, height: 940 }
-/** For the last words of the pages and what they ask for, then for Chromium's own end. */
+/** How long `stop` waits for the pages' last requests, and then for Chromium's own end. */
 const LEAVE_WITHIN_MS = 6_000
 const CLOSE_WITHIN_MS = 3_000
 const HEARTBEAT_MS = 15_000
@@ -33,7 +33,7 @@ export async function createHost(options: HostOptions): Promise<Host | undefined
   let isClosing = false
   let hasOpened = false
   let hasWindow = false
-  /** Of starts that came before there was a window. */
+  /** Further starts of the app that came before it had a window: they are handed on once it has one. */
   const earlyStarts: [startArguments: string[], isNewer: boolean][] = []
   const unlock = await lockFolder({
     ...options,
@@ -56,7 +56,7 @@ export async function createHost(options: HostOptions): Promise<Host | undefined
 
   const isHeadless = options.silent || !hasDisplay()
   const shell = shellAt(options.developmentServerUrl)
-  /** A window of the page's own origin starts in the process that the page will need. */
+  /** Main windows begin with the page's own address, to get the process that the page will need. */
   const firstUrl = (kind: WindowKind, marker: string) =>
     // A development server would answer before anything is guarded.
     kind === 'main' && !shell.isDevelopment ? `${shell.url}#${marker}` : blankUrl(kind, marker)
@@ -114,7 +114,7 @@ export async function createHost(options: HostOptions): Promise<Host | undefined
   for (const signal of QUIT_SIGNALS) process.on(signal, requestQuit)
   watchHeartbeat(chromium)
   chromium.ended.then(({ isClean, reason }) => {
-    // Until then the call that opens the first window fails with the reason.
+    // Before the first window is there, `openWindow` itself fails with the reason.
     if (isClosing || !hasWindow) return
     if (isClean) options.onQuitRequested()
     else options.onFatal(new Error(reason))
@@ -127,7 +127,7 @@ export async function createHost(options: HostOptions): Promise<Host | undefined
       await ready
       const target = await (isFirst ? targets.first : targets.open('main', MAIN_SIZE))
       if (!chromium.hasPlace) await targets.resize(target, MAIN_SIZE)
-      // One of the others may be closing.
+      // Fails when another window closes meanwhile. The new one then stays where Chromium opened it.
       if (!isFirst && !isHeadless)
         await targets.uncover(target, windows.mainTargetIds()).catch(() => {})
       const window = await windows.attachMain(target)

@@ -23,7 +23,7 @@ while ($script:open -and (Get-Date) -lt $until) {
 }
 $icon.Dispose()`
 
-/** A desktop that shows no notices shows none; macOS tells nothing of clicks. */
+/** Shows a notice where the desktop can. On macOS, clicks on it aren't reported. */
 export function showNotice({ title, body, onClick }: NoticeOptions, appName: string): void {
   if (process.platform === 'darwin') run('osascript', ['-e', MAC_SCRIPT, title, body], onClick)
   else if (process.platform === 'win32')
@@ -51,8 +51,8 @@ function run(
     stdio: ['ignore', 'pipe', 'ignore'],
     env: { ...process.env, ...variables },
   })
-  // A notice nobody reads waits for its click, but not beyond the app's end.
-  // Without a number, as one that could not start, it would end this process's own group.
+  // The notice's program waits for a click, but not beyond the app's end.
+  // If it could not start, it has no process id, and `kill` would end this process's own group.
   const end = () => child.pid && child.kill()
   process.once('exit', end)
   child.unref()

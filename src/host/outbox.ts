@@ -11,7 +11,7 @@ export interface Outbox {
   readonly size: number
   /** Takes the JSON of one message. */
   put(text: string): void
-  /** There is a receiver now. */
+  /** Called once the page has a receiver: what has waited is delivered. */
   open(deliver: Deliver): void
 }
 

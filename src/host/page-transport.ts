@@ -1,7 +1,7 @@
 /**
  * The page's end of the bridge, as the injected script sees it. The page itself never holds it. What
- * it sends in leaving (`pagehide`) still arrives, also on a reload and at quit, and the app doesn't end
- * before those requests are answered, within two seconds.
+ * it sends in leaving (`pagehide`) still arrives, also on a reload and at quit, and the app waits some
+ * seconds for the answers before it ends.
  */
 export interface PageTransport {
   /** Rejects with an Error that carries the message of the handler's, and its `kind` if it has one. */

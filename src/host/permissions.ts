@@ -15,12 +15,12 @@ const CHROMIUM_NAMES: Record<string, Protocol.Browser.PermissionDescriptor[]> = 
   'speaker-selection': [{ name: 'speaker-selection' }],
 }
 
-/** Asked for by the page's ordinary work, which no question should interrupt. */
+/** Permissions that the page's ordinary work needs, which no question should interrupt. */
 const GRANTED: Protocol.Browser.PermissionDescriptor[] = [
   { name: 'clipboard-read' },
   { name: 'clipboard-write' },
   { name: 'clipboard-write', allowWithoutSanitization: true },
-  // Else a window opens on the screen of its opener only.
+  // Without this one, a window opens on the screen of its opener only.
   { name: 'window-management' },
   { name: 'loopback-network' },
   { name: 'local-fonts' },
@@ -34,7 +34,7 @@ export async function denyPermissions(browser: Session, names: readonly string[]
   const set =
     (setting: 'denied' | 'granted') => (permission: Protocol.Browser.PermissionDescriptor) =>
       browser.send('Browser.setPermission', { permission, setting }).catch((error: Error) => {
-        // What this Chromium doesn't know it can't ask about either.
+        // A permission that this Chromium doesn't know is none that it could ask the operator for.
         if (error instanceof GoneError || /^Invalid PermissionDescriptor/.test(error.message))
           return
         console.warn(

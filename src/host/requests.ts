@@ -27,7 +27,7 @@ const CONTENT_TYPES: Record<string, string> = {
   '.wasm': 'application/wasm',
 }
 
-/** The names by which a document's policy can withhold a device from itself and all its frames. */
+/** What `Permissions-Policy` calls the devices that are denied to a document and all its frames. */
 const POLICY_NAMES: Record<string, string[]> = {
   media: ['camera', 'microphone'],
   midi: ['midi'],
@@ -109,10 +109,10 @@ export interface RequestRules {
   shell: Shell
   schemes: string[]
   answer: Answer
-  /** Of a session that has the main frame. */
+  /** Only for the session that holds a window's main frame. */
   mainFrame?: {
     id: string
-    /** Asked for its documents. */
+    /** Whether the main frame may load a document from this address. */
     mayLoad(url: string): boolean | Promise<boolean>
   }
 }

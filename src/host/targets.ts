@@ -23,9 +23,9 @@ export interface Targets {
   first: Promise<Target>
   /** An empty window without tabs or address bar. */
   open(kind: WindowKind, size: Size): Promise<Target>
-  /** Fills the screen where that has no room for the size. */
+  /** Gives a window this size, or maximizes it where the screen has no room for that. */
   resize(target: Target, size: Size): Promise<void>
-  /** Chromium opens a window exactly over the one before. */
+  /** Moves a new window off the others: Chromium opens it exactly over the one before. */
   uncover(target: Target, others: readonly string[]): Promise<void>
   close(target: Target): void
 }
@@ -101,7 +101,7 @@ export function watchTargets(
       const hasRoom = bounds.left! + width <= right && bounds.top! + height <= bottom
       await browser.send('Browser.setWindowBounds', {
         windowId,
-        // The system alone knows how much its own frame takes.
+        // Maximized by the system, which alone knows how much room its window frames take.
         bounds: hasRoom ? { width, height } : { windowState: 'maximized' },
       })
     },

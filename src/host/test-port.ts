@@ -3,7 +3,7 @@ import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { chromiumProfile, findChromium } from './find-chromium.mjs'
 
-/** Somebody else may take it before it is used. */
+/** A port that is free at the moment. Another program may take it before it is used. */
 export function findFreePort(): Promise<number> {
   return new Promise((resolve, reject) => {
     const server = createServer()

@@ -6,18 +6,18 @@ type Places = Record<string, unknown>
 export type Edges = Record<'left' | 'top' | 'right' | 'bottom', number>
 type Bounds = Partial<Record<'left' | 'top' | 'width' | 'height', number>>
 
-/** A title bar, about. */
+/** How far a window is moved off one that it would cover, in pixels: about a title bar. */
 const STEP = 30
-/** The next start begins where the last window stood: going on from there, all would wander off. */
+/** Shifts go round in so many steps: each start opens where the last window stood, and would drift. */
 const STEPS = 6
 
-/** Beside the windows that one hides, and within the screen. */
+/** Where a new window covers no other and stays on the screen. Undefined if it needn't or can't move. */
 export function freePlace(
   { left = 0, top = 0, width = 0, height = 0 }: Bounds,
   others: readonly Bounds[],
   screen: Edges,
 ): Pick<Edges, 'left' | 'top'> | undefined {
-  // Until the desktop has put its frame around a new window, that tells of a place some pixels off.
+  // A new window's place is some pixels off until the desktop has put its frame around it.
   const isNear = (a: number, b = 0) => Math.abs(a - b) < STEP
   const isFree = (place: { left: number; top: number }) =>
     !others.some((other) => isNear(place.left, other.left) && isNear(place.top, other.top))

@@ -16,7 +16,7 @@ import type { Target } from './targets.ts'
 import { createWindow, type ManagedWindow } from './window.ts'
 import { BINDING_NAME } from './wire.ts'
 
-/** After a crash the page is loaded again, unless it had only just been. */
+/** A crashed page is loaded again, unless it crashed twice within this time. */
 const CRASH_LOOP_MS = 30_000
 
 interface WindowsOptions extends HostOptions {
@@ -41,7 +41,7 @@ interface Entry {
   closed: Promise<void>
   targetId: string
   openerId?: string
-  /** What the page asked to open, in the order in which the windows arrive. */
+  /** The addresses that the page asked to open, in the order in which their windows arrive. */
   requested?: Queue<string>
 }
 
@@ -87,12 +87,12 @@ delete globalThis.${BINDING_NAME}`
     }
   }
 
-  /** Their content belongs to the opener's document and dies with it. */
+  /** Popouts close with their opener's document, which their content belongs to. */
   function closePopouts(openerId: string) {
     for (const entry of entries) if (entry.openerId === openerId) entry.window.close()
   }
 
-  /** What main windows and popouts have in common. */
+  /** Guards and watches a window's document and frames, for main windows and popouts alike. */
   async function prepare(
     { session, info }: Target,
     window: ManagedWindow,
@@ -111,7 +111,7 @@ delete globalThis.${BINDING_NAME}`
       }),
     ])
     session.on('Page.javascriptDialogOpening', ({ type }) => {
-      // Nobody could answer it.
+      // In a window that nobody sees, the page would wait for ever for an answer to its dialog.
       if (options.isHeadless && !process.env.ORRELIN_OS_DEBUG_PORT)
         session
           .send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' })
@@ -127,7 +127,7 @@ delete globalThis.${BINDING_NAME}`
     let hadShell = false
     let shownUrl = ''
     let lastCrash = Number.NEGATIVE_INFINITY
-    /** The next load was asked for by the app itself. */
+    /** The app itself asked for the next load, which then needs no question. */
     let isAgreed = false
     const loadShell = () => {
       isAgreed = true
@@ -174,7 +174,7 @@ delete globalThis.${BINDING_NAME}`
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return
       shownUrl = frame.url
-      // The blank document that the window started with.
+      // Until the shell has loaded once, the window shows the blank document that it began with.
       hadShell ||= isShellUrl(shell, frame.url)
       if (!hadShell) return
       bridge.forgetDocument()
@@ -246,7 +246,7 @@ delete globalThis.${BINDING_NAME}`
     })
     await prepare(target, window, (url) => {
       if (!isAllowedPopoutUrl(shell, url)) return false
-      // Loaded anew it would be empty: its opener has drawn it.
+      // A popout that is loaded again would stay empty, since its opener has drawn it: it closes.
       if (isLoaded) window.close()
       return !isLoaded
     })
@@ -261,7 +261,7 @@ delete globalThis.${BINDING_NAME}`
       [...entries].filter(({ window }) => window.kind === 'main').map(({ targetId }) => targetId),
     targetIdOf: (window) => [...entries].find((entry) => entry.window === window)?.targetId,
     async closeAll() {
-      // Not all at once by ending Chromium: then no page would be told, and none heard.
+      // Window by window: if Chromium simply ended, no page could send its last requests.
       for (const { window } of entries) if (window.kind === 'main') window.close()
       await Promise.all([...entries].map(({ closed }) => closed))
       await Promise.allSettled(requests)

@@ -10,7 +10,7 @@ export const BINDING_NAME = '__hostSend'
 /** The page's receiver is found by the host as a listener of this event, which nobody fires. */
 export const RECEIVER_EVENT = 'host-receiver'
 
-/** What a frame with a process of its own tells of its presses. */
+/** Frames that have a process of their own report clicks and key presses to the host through this. */
 export const FRAME_BINDING_NAME = 'hostFramePressed'
 export type FramePress = ['pointerdown', PointerEventInit] | ['keydown', KeyboardEventInit]
 

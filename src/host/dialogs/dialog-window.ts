@@ -40,7 +40,7 @@ export async function runDialog<Answer>(
         }
         const step = url.pathname === '/cancel' ? { answer: cancelled } : await respond(url)
         if ('answer' in step) resolve(step.answer)
-        // A load that another one overtook has nobody left who waits for it.
+        // Fails for a load that another one has overtaken: nobody waits for it.
         else await fulfill(session, requestId, renderStep(step)).catch(() => {})
       } catch (error) {
         reject(error)
@@ -49,7 +49,7 @@ export async function runDialog<Answer>(
   })
   answer.catch(() => {})
   const begin = () => session.send('Page.navigate', { url: `${DIALOG_ORIGIN}/` })
-  // The key that opened the dialog, pressed once more, loads the blank window anew instead.
+  // Control+R may have raised this dialog. Pressed once more, it reloads the blank window instead.
   session.on('Page.frameNavigated', ({ frame }) => {
     if (!frame.url.startsWith(DIALOG_ORIGIN)) begin().catch(() => {})
   })
@@ -61,7 +61,7 @@ export async function runDialog<Answer>(
     if (!target.isHeadless) await placeWindow(target).catch(() => {})
     return await answer
   } catch (error) {
-    // A window closed while it opened is an answer too.
+    // A dialog that was closed while it opened counts as cancelled.
     if (await Promise.race([target.closed.then(() => true), delay(100)])) return cancelled
     throw error
   }
@@ -84,7 +84,7 @@ function renderStep({ title, body }: { title: string; body: string }) {
   }
 }
 
-/** As high as its content, in the middle of its parent. */
+/** Makes a dialog as high as its content, and places it over the middle of its parent. */
 async function placeWindow({ browser, session, info, size, parentId }: DialogTarget) {
   const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', {
     targetId: info.targetId,

@@ -16,7 +16,7 @@ const PICKER_SIZE = { width: 640, height: 560 }
 const BOX_SIZE = { width: 480, height: 240 }
 
 export function createDialogs(deps: DialogsDeps): Pick<Host, 'pickFolder' | 'showMessageBox'> {
-  /** By the window that each belongs to. */
+  /** Folder pickers that are open, by the window that each belongs to. */
   const pickers = new Map<HostWindow | null, Promise<Target>>()
 
   async function show<Answer>(
@@ -51,7 +51,7 @@ export function createDialogs(deps: DialogsDeps): Pick<Host, 'pickFolder' | 'sho
       const parent = options.parent ?? null
       const earlier = pickers.get(parent)
       if (earlier) {
-        // Asked again, most likely because it lies behind the window.
+        // Asked for again, most likely because the open picker lies behind the window.
         const { session } = await earlier
         if (!deps.isHeadless) await session.send('Page.bringToFront').catch(() => {})
         return []

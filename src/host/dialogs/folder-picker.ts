@@ -14,7 +14,7 @@ export async function folderPickerStep(
   const query = url.searchParams
   const start = options.defaultPath ?? homedir()
   const parent = resolveTyped(query.get('folder') || start, query.get('from') ?? start)
-  // Also when the folder was named and taken in one go.
+  // A new folder is made first, also when it was named and chosen in one go.
   const name = (query.get('name') ?? '').trim()
   const refusal = name && (await makeFolder(parent, name))
   const isNew = name !== '' && refusal === ''
@@ -35,7 +35,7 @@ async function makeFolder(parent: string, name: string): Promise<string> {
     return "A folder's name can't hold slashes."
   }
   try {
-    // One that was there already is simply opened.
+    // A folder that was there already is simply opened.
     await mkdir(join(parent, name), { recursive: true })
     return ''
   } catch (error) {
@@ -86,7 +86,7 @@ interface PickerView {
   folder: string
   showHidden: boolean
   listed: Listed
-  /** It was made a moment ago. */
+  /** The operator has just made the folder that is shown. */
   isNew: boolean
   /** A new folder that could not be made, and why. */
   name: string
@@ -123,7 +123,7 @@ ${newFolderRow(view, unusable)}
 </form></main>`
 }
 
-/** Enter in its field makes the folder: the first button of a form is the one that answers. */
+/** Enter in the name's field makes the folder, since it presses the first button of its form. */
 function newFolderRow({ name, refusal }: PickerView, unusable: string): string {
   const why = refusal && `<p class="error" role="alert">${escapeHtml(refusal)}</p>`
   return `${why}<div class="row"><input class="grow" type="text" name="name" required value="${escapeHtml(name)}" placeholder="Name of a new folder" aria-label="Name of a new folder" spellcheck="false"${unusable}${refusal ? ' autofocus' : ''}>
