@@ -55,7 +55,7 @@ export function fitCamera(points: readonly Point[], size: Size, margin: number):
   return centredOn({ x: (box.left + box.right) / 2, y: (box.top + box.bottom) / 2 }, zoom)
 }
 
-/** The world point under the pointer stays there. */
+/** Zooms around the pointer: the world point under it stays there. */
 export function zoomAt(camera: Camera, size: Size, pointer: Point, deltaY: number): Camera {
   const world = unproject(camera, size, pointer)
   const wanted = camera.zoom * Math.exp(-deltaY * 0.001)

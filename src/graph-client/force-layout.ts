@@ -18,7 +18,7 @@ export function step({ nodes, links, core }: Scene): void {
   }
 }
 
-/** Every pair of nodes, so it works on plain numbers. */
+/** Pushes nodes apart. It compares every pair, so it works on plain numbers, which are fast. */
 function repel(nodes: readonly GraphNode[]): void {
   const xs = Float64Array.from(nodes, ({ x }) => x)
   const ys = Float64Array.from(nodes, ({ y }) => y)

@@ -16,13 +16,13 @@ export interface Kind {
   glow: { level: number; pace?: number; withCommits?: number }
   /** Flares up as the beat arrives. */
   beats?: boolean
-  /** How strongly it is drawn to the middle. */
+  /** How strongly the node is pulled to the middle. */
   gravity: number
   /** Shown above this zoom. */
   zoom: number
   /** Pointing at it or choosing it shows it from afar too. */
   comesWhenChosen?: boolean
-  /** A click goes at least as near as this. */
+  /** A click on the node zooms in at least this far. */
   focusZoom: number
   caption: Caption
 }
@@ -40,7 +40,7 @@ interface Caption {
 const mainCaption: Caption = { isMain: true, size: 12, weight: 400, zoom: 0, filteredZoom: 0 }
 const groupCaption: Caption = { size: 10, weight: 400, zoom: 1.55, filteredZoom: 1.25 }
 
-/** Also for types that aren't known here. */
+/** What the other kinds build on, and the kind of nodes whose type isn't known here. */
 const other: Kind = {
   rank: 0,
   size: { least: 6.5, scale: 1.9 },

@@ -20,15 +20,15 @@ import {
 } from './view.ts'
 
 export interface GraphMountOptions {
-  /** "real", or else amplified. */
+  /** In any mode but "real", the beat is amplified. */
   mode?: string
   filter?: string
   onNodeClick?(node: GraphNode): void
   onNodeHover?(node: GraphNode | null): void
   onBackgroundClick?(): void
-  /** Where to look from at first, in place of seeing all of it. */
+  /** The camera to begin with. Without one, the whole graph is shown. */
   camera?: Camera
-  /** Told where the operator looks from by now; undefined while all of it is seen. */
+  /** Called when the camera has moved; undefined while it shows the whole graph. */
   onLook?(camera: Camera | undefined): void
 }
 
@@ -47,9 +47,9 @@ const RECOOK_STEPS = 80
 const FIT_MARGIN = 110
 /** On a small canvas the margin must leave room for the graph. */
 const FIT_MARGIN_SHARE = 1 / 6
-/** A drag pauses for shorter: pictures for so few frames would cost more than they save. */
+/** After so many frames without a change, a view is still. For shorter pauses, pictures don't pay. */
 const SETTLED_FRAMES = 6
-/** By then the document has its final size. */
+/** The graph is fitted once more after this, when the document has its final size. */
 const SECOND_FIT_MS = 120
 
 export function mount(
@@ -82,7 +82,7 @@ export function mount(
     const width = canvas.clientWidth || window.innerWidth || 800
     const height = canvas.clientHeight || window.innerHeight || 600
     const ratio = window.devicePixelRatio || 1
-    // A window that is moved to another screen may keep its size.
+    // On another screen, a window may keep its size and yet have another pixel ratio.
     if (width === view.size.width && height === view.size.height && ratio === pixelRatio) return
     view.size = { width, height }
     if (ratio !== pixelRatio) stamps = createStamps(context, ratio)
@@ -222,7 +222,7 @@ export function mount(
       }),
     SECOND_FIT_MS,
   )
-  // The next frame measures: sized before it is drawn on, the canvas would flash.
+  // The canvas is resized in the next frame, which draws on it at once: else it would flash.
   window.addEventListener('resize', loop.refresh, { signal })
   listenForPauses(loop, signal)
   // When the graphics process has crashed, all pictures are empty.

@@ -24,7 +24,7 @@ interface Press {
 
 const distanceBetween = (one: Point, other: Point) => Math.hypot(one.x - other.x, one.y - other.y)
 
-/** Turns mouse events into the deeds above, until the signal aborts. */
+/** Turns mouse events into calls of the target's methods, until the signal aborts. */
 export function listenToPointer(
   canvas: HTMLCanvasElement,
   target: PointerTarget,
@@ -75,7 +75,7 @@ export function listenToPointer(
       // Browsers also report moves that lead nowhere.
       if (distance === 0 || distance < dragThreshold) return
       press.hasMoved = true
-      // The way through the dead zone is not made up for: the view would jump.
+      // The way up to the drag threshold isn't added to the pan: the view would jump.
       if (dragThreshold > 0) press.last = point
     }
     if (press.held) target.dragTo(press.held, point)

@@ -1,6 +1,6 @@
 import type { GraphNode } from './scene.ts'
 
-/** Up to here everything on the canvas is drawn with all it carries. */
+/** With up to so many nodes on the canvas, everything is drawn in full detail. */
 export const FEW_NODES = 100
 
 /** Distance between two centres, in glyph radii, at which glyphs still stand clear of each other. */

@@ -57,7 +57,7 @@ export function visible(view: View, node: GraphNode): boolean {
   return type === 'file' ? isPointedAt || (isNear && isInGroup) : isInGroup
 }
 
-/** For nodes that are visible. */
+/** Whether a node that is visible has a caption. */
 export function shouldLabel(view: View, node: GraphNode): boolean {
   const { zoom, filteredZoom } = node.kind.caption
   return isChosen(view, node) || view.camera.zoom > (view.filter === 'all' ? zoom : filteredZoom)

@@ -14,7 +14,7 @@ export interface Frame {
   variant: Variant
   stamps: Stamps
   zoom: number
-  /** For some frames only time has passed: what it doesn't change is shown from pictures. */
+  /** Nothing but the time has changed for some frames: what stays the same is shown from pictures. */
   isStill: boolean
   /** Seconds. All motion is a function of it, so skipped frames slow nothing down. */
   time: number
@@ -40,7 +40,7 @@ const WAVE_RATE = 0.3
 /** How much later, in beats, the wave reaches the next tier of links. */
 export const TIER_STAGGER = 0.12
 
-/** The part after the point, for negative numbers too. */
+/** The fractional part of a number, which is from 0 to 1 for negative ones too. */
 export const frac = (value: number) => value - Math.floor(value)
 
 export type FrameSettings = Pick<

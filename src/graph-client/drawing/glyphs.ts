@@ -152,7 +152,7 @@ const glyphs = new Map([
   ['finance', gFinance],
 ])
 
-/** For nodes other than the core and the folders of the first ring. */
+/** The glyph that a node's bucket chooses, for nodes whose kind has no shape. */
 export function turningGlyph({ bucket = '' }: GraphNode, variant: Variant): TurningGlyph {
   if (bucket === 'finance' && !variant.hasFinanceGlyph) return gSnow
   return glyphs.get(bucket) ?? gSnow

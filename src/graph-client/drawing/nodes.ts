@@ -32,7 +32,7 @@ export function drawNodes(frame: Frame): void {
     drawLight(frame, node, r, lit)
     drawNotificationBadge(frame.context, node, centre, r)
     if (frame.variant.showsContents) {
-      // Beside a small glyph, not over it.
+      // The count stands beside a small glyph, not over it.
       drawContentCount(frame.context, node, centre, Math.max(r, Math.min(7, r / node.size)), lit)
     }
   }
@@ -61,7 +61,7 @@ function isSlow({ variant }: Frame, node: GraphNode, r: number): boolean {
   return shape === 'folder' || Math.abs(turningGlyph(node, variant).speed) * 2.6 * r < SLOW
 }
 
-/** Light as well, and so it may lie under what moves faster. */
+/** Draws glyphs that hardly move. As their light adds up, they may lie under what moves faster. */
 export function drawSlowGlyphs(frame: Frame): void {
   frame.context.globalCompositeOperation = 'lighter'
   for (const node of frame.nodes) {
@@ -153,7 +153,7 @@ function drawLight(frame: Frame, node: GraphNode, r: number, lit: boolean): void
   context.stroke()
 }
 
-/** Around a space that the folder doesn't hold yet. */
+/** Marks a suggested space, which the folder doesn't hold yet. */
 function drawDashedRing(context: Context, centre: Point, radius: number, ink: Ink): void {
   const period = (TURN * radius) / 24
   context.setLineDash([0.55 * period, 0.45 * period])
