@@ -10,7 +10,7 @@ import {
 /** What a graph document has to do with the page around it, which it reaches by messages alone. */
 
 declare global {
-  /** Given by the app; a document on its own has nobody who could open a file. */
+  /** Set by the app. A document on its own has no way to open a file. */
   var __KELVO_OS_OPEN_FILE__: ((path: string) => boolean) | undefined
 }
 
@@ -31,8 +31,8 @@ export function onControl(handle: (message: ControlMessage) => void): void {
 }
 
 /**
- * The page's own keys, pressed while the graph has the focus. A key that was handled is left alone.
- * Escape closes the document's panel first: `closePanel` answers false when none is open.
+ * Sends the page its own keys when they are pressed in the graph, except those handled already. Escape
+ * closes the document's panel first: `closePanel` answers false when none is open.
  */
 export function sendShortcuts(closePanel = () => false): void {
   document.addEventListener('keydown', (event) => {

@@ -23,7 +23,7 @@ export interface Reading {
 let place = readPlace()
 export const firstReading = place.reading
 
-/** The page hands it on in the address, so that the first frame is right already. */
+/** The page hands the place on in the address, so that the first frame is right already. */
 function readPlace(): Place {
   try {
     return JSON.parse(decodeURIComponent(location.hash.slice(1)))
@@ -41,7 +41,7 @@ export function keepPlace(change: Place): void {
 
 export const firstCamera = () => place.camera
 
-/** What the former document's panel told of, as it is now. */
+/** The node that the former document's panel told of, with this document's data. */
 export function firstNode<Node extends ConstellationNode>(): Node | undefined {
   const { nodes } = globalThis.__KELVO__
   return nodes.find(({ id }) => id === place.nodeId) as Node | undefined

@@ -1,12 +1,12 @@
 import { firstReading, keepPlace, type Reading } from './place.ts'
 
-/** Goes on where the former document's panel was read, and tells the next one. */
+/** Scrolls a panel to where it was read in the former document, and keeps its place for the next. */
 export function keepReading(panel: HTMLElement): void {
   if (firstReading) readOn(panel, firstReading)
   panel.addEventListener('scroll', () => keepPlace({ reading: readingOf(panel) }))
 }
 
-/** With the distance of each from the panel's upper edge. */
+/** The panel's rows, each with its distance from the panel's upper edge. */
 function rowsOf(panel: HTMLElement) {
   const edge = panel.getBoundingClientRect().top
   return [...panel.children].map((row) => ({
@@ -17,7 +17,7 @@ function rowsOf(panel: HTMLElement) {
 
 function readingOf(panel: HTMLElement): Reading | undefined {
   const { scrollTop: scrolled } = panel
-  // At the top, whatever comes there is to be seen.
+  // A panel at its top stays there, so that new rows are seen.
   const row = scrolled > 0 && rowsOf(panel).find(({ distance }) => distance >= 0)
   return row ? { scrolled, row } : undefined
 }

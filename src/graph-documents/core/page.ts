@@ -39,7 +39,7 @@ function showNode(node: CoreNode): void {
 function hideNode(): boolean {
   if (info.inert) return false
   info.classList.remove('open')
-  // Out of sight, its buttons must not be reached by the keyboard either.
+  // The keyboard must not reach the buttons of a hidden panel.
   info.inert = true
   keepPlace({ nodeId: undefined })
   return true

@@ -66,7 +66,7 @@ function renderItem({ label, dir, abs: path }: IndexItem): HTMLElement {
   const marker = element('span', 'marker', dir ? '▸' : '·')
   const open = () => post(dir ? { type: 'browsePath', path, label } : { type: 'openFile', path })
   const item = button('item', open, marker, label)
-  // Labels leave out endings and dates.
+  // The tip shows the whole path, since labels leave out a file's ending and date.
   item.title = path
   return item
 }

@@ -2,7 +2,7 @@ import { SPACED_LETTERS } from '../../shared/spaced-letters.ts'
 
 const IN_NAME = `${SPACED_LETTERS}\\d_@.-`
 const NAME = `[${IN_NAME}]+`
-/** The longer of two that both fit comes first. */
+/** Where two endings fit, the longer one must come first, such as `jsonl` before `json`. */
 const EXTENSIONS =
   'md|jsonl|json|js|cjs|mjs|tsx|ts|sh|html|css|txt|png|jpg|jpeg|webp|mp4|csv|yml|yaml'
 /** Tried from the start of a path alone: what fails there fails from every later place in it. */

@@ -1,7 +1,7 @@
 import { post } from '../frame.ts'
 import { openablePath } from './openable-path.ts'
 
-/** Rows for folders and files are buttons already. */
+/** Rows of the info panel whose text may name a file. Those for folders and files are buttons. */
 const TEXT_ROWS = '.ip:not(button), .iv'
 
 /** Makes whatever the info panel says of files clickable. */
