@@ -28,7 +28,7 @@ export async function run(): Promise<Figure[]> {
     const profiles: number[] = []
     for (let count = 0; count < OPENINGS; count += 1) {
       rosters.push(await openFresh(page, 'Agents', CARD, AGENT_PERSONAS.length))
-      // The saved sessions have come by then.
+      // The saved sessions have arrived when their number shows.
       await page
         .getByText(`${Math.ceil(SESSIONS / 8)} saved`)
         .first()
@@ -90,7 +90,7 @@ async function typeInSearch(page: Page): Promise<number[]> {
   return measureKeys(page, [...word, ...word])
 }
 
-/** The workbench around it asks for its own; that doesn't count. */
+/** What the open screen costs. Requests of the workbench around it don't count. */
 async function leaveOpen(page: Page): Promise<{ requests: number; work: number }> {
   const session = await page.context().newCDPSession(page)
   await wait(2000)
@@ -110,7 +110,7 @@ async function leaveOpen(page: Page): Promise<{ requests: number; work: number }
   const before = await workDone()
   await wait(LEFT_OPEN_MS)
   const work = (await workDone()) - before
-  // Or the count would say nothing.
+  // A request on purpose: unless it is heard, the count says nothing.
   await page.getByRole('button', { name: 'Refresh sessions' }).click()
   await wait(200)
   if (requests === 0) throw new Error('Requests were not heard')

@@ -101,7 +101,7 @@ async function watchStart() {
   }
 }
 
-/** What the app can't do without. Both parts depend on the machine, each in its own way. */
+/** How long Node and Chromium take without the app. Both depend on the machine, each in its own way. */
 async function startWithoutApp(profile: string): Promise<number> {
   const port = await findFreePort()
   const page = join(profile, '..', 'empty.html')
@@ -142,7 +142,7 @@ async function measureBridge(profile: string): Promise<Figure[]> {
     onRequest: async (_page, channel, args) => (channel === 'large' ? LARGE_ANSWER : args[0]),
   })
   try {
-    // By turns, since other work on the machine would slow one of them alone.
+    // Pipe and bridge take turns, since other work on the machine would slow one of them alone.
     const bare: BarePipe[] = []
     const roundTrips: number[] = []
     const pushed: number[] = []
@@ -190,7 +190,7 @@ async function measureBridge(profile: string): Promise<Figure[]> {
         value: median(answered),
         unit: 'MB/s',
         yardstick: median(besides),
-        // It is written whole before its first piece leaves, and read after the last has come.
+        // One answer is written whole before its first piece leaves, and read after the last has come.
         least: 0.7,
       },
     ]

@@ -18,7 +18,7 @@ export async function askPage<Answer>(
       const page = targets.find(({ url }) => url.endsWith(addressEnd))
       if (page) return await evaluate<Answer>(page.webSocketDebuggerUrl, `(${question})()`)
     } catch {
-      // Not there yet, or it has just given way to the next document.
+      // The page isn't there yet, or has just given way to the next document.
     }
     await new Promise((resolve) => setTimeout(resolve, 20))
   }

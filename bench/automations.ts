@@ -104,7 +104,7 @@ async function typeInFilter(page: Page): Promise<number[]> {
   return measureKeys(page, [...keys, ...keys, ...keys])
 }
 
-/** By turns with `find`, since other work on the machine would slow one of them alone. */
+/** Imports by turns with `find`, since other work on the machine would slow one of them alone. */
 async function measureImport(page: Page, folder: string): Promise<Figure[]> {
   const id = await page.evaluate(
     async (path) => (await window.kelvoOS.addWorkspace(path)).id,
@@ -142,7 +142,7 @@ async function measureImport(page: Page, folder: string): Promise<Figure[]> {
   ]
 }
 
-/** Runs in the page. */
+/** Runs in the page: imports a folder, and times how long other requests wait meanwhile. */
 async function importAndAsk(id: string): Promise<{ took: number; longestWait: number }> {
   const os = window.kelvoOS
   let [isDone, longestWait] = [false, 0]

@@ -9,7 +9,7 @@ import { timeOpening } from './openings.ts'
 
 const OPENINGS = 5
 const NOTIFICATIONS = 200
-/** At first; the rest on demand. */
+/** How many questions the inbox draws at first. The rest come on demand. */
 const QUESTIONS_DRAWN = 100
 const RUNS = 150
 const RISKS = 50
@@ -107,7 +107,7 @@ async function measureInbox(page: Page): Promise<number> {
   return median(times)
 }
 
-/** The first of the openings brings the data. */
+/** Times the openings of a view, the first of which also brings the data. */
 async function measureView(page: Page, opener: Locator, rows: string, count: number) {
   const times: number[] = []
   for (let opening = 0; opening < OPENINGS; opening += 1) {

@@ -22,7 +22,7 @@ export async function run(): Promise<Figure[]> {
   return [...(await measureDrawing()), await measureResting(), ...(await measureInApp())]
 }
 
-/** What drains a laptop's battery while nobody touches the graph. */
+/** The work for a graph that nobody touches, which drains a laptop's battery. */
 async function measureResting(): Promise<Figure> {
   const folder = mkdtempSync(join(tmpdir(), 'orrelin-bench-'))
   const model = buildAgentGraph(folder)
@@ -113,7 +113,7 @@ function largeModel(): ConstellationModel {
 }
 
 async function measureFrames(graph: GraphDocument): Promise<{ rate: number; longest: number }> {
-  // What was under way has come to its end by then.
+  // Work that was still under way has ended by then.
   await wait(1000)
   const before = (await graph.drawnFrames()).length
   await wait(MEASURED_MS)

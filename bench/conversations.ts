@@ -25,7 +25,7 @@ export async function run(): Promise<Figure[]> {
   const agents = createStandInAgents()
   const heap = createHeapProbe(agents.folder)
   const { ORRELIN_CLAUDE_BIN } = agents.environment
-  // It is asked for the other agents with each message.
+  // With each message, the app asks the login shell for the other agents' programs.
   const SHELL = writeSlowShell(agents.folder)
   try {
     return [
@@ -97,7 +97,7 @@ async function firstWordByHand(program: string, args: string[]): Promise<number>
   return firstWord
 }
 
-/** One message and all that comes of it. */
+/** Sends a message, and waits until its reply has ended or, if asked to, is stopped. */
 async function converse(composer: Locator, stopAtFirstWord = false): Promise<void> {
   const page = composer.page()
   await composer.fill('Hello')
@@ -161,7 +161,7 @@ async function measureLeaks(
     main: await mainMegabytes(),
     page: await heapMegabytes(session),
   })
-  // What is loaded and kept once is no leak.
+  // The first turns load what the app keeps for good, which is no leak.
   await takeTurns(composer, agents, 10)
   const before = await memory()
   await takeTurns(composer, agents, TURNS)

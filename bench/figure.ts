@@ -10,7 +10,7 @@ export interface Figure {
   yardstick?: number
   /** The figure fails above this: a value in `unit`, or with a yardstick how many times that one. */
   limit?: number
-  /** The figure fails below this, counted alike. */
+  /** The figure fails below this, which counts like `limit`. */
   least?: number
 }
 
@@ -24,7 +24,7 @@ export function quantile(values: readonly number[], share: number): number {
   return sorted[Math.min(sorted.length - 1, Math.floor(sorted.length * share))]!
 }
 
-/** What a page still holds. */
+/** The size of a page's heap after a garbage collection. */
 export async function heapMegabytes(session: CDPSession): Promise<number> {
   await session.send('HeapProfiler.collectGarbage')
   return (await session.send('Runtime.getHeapUsage')).usedSize / 1e6

@@ -46,7 +46,7 @@ function createRepository(folder: string): void {
   writeFileSync(join(folder, 'folder-1', 'new.txt'), 'new')
 }
 
-/** Nothing is remembered from one round to the next, and rounds of both kinds alternate. */
+/** Nothing is cached from one round to the next. Each also times `git status`, the yardstick. */
 async function measureListing(folder: string): Promise<Figure[]> {
   const listings: number[] = []
   const searches: number[] = []
@@ -72,7 +72,7 @@ async function measureListing(folder: string): Promise<Figure[]> {
       value: median(listings),
       unit: 'ms',
       yardstick: median(statuses),
-      // First a folder without the repository's settings is made for git, and its limits are set.
+      // The app first makes a folder without the repository's settings for git, and sets its limits.
       limit: 1.75,
     },
     {
@@ -120,7 +120,7 @@ async function measureBurst(folder: string, watchWorker: string): Promise<Figure
     onDestroyed: () => () => {},
   })
   await wait(1000)
-  // The start of watching is told as well.
+  // Notices of the start of watching don't count.
   notices = 0
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()

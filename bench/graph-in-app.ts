@@ -78,7 +78,7 @@ async function measureEcho(page: Page): Promise<{ moving: number; resting: numbe
   await wait(1000)
   const moving: number[] = []
   const resting: number[] = []
-  // By turns, since other work on the machine would slow one of them alone.
+  // The moving and the resting graph take turns: other work on the machine would slow one alone.
   for (let round = 0; round < ROUNDS; round += 1) {
     moving.push(...(await page.evaluate(typeBesideGraph, { count: KEYS, paused: false })))
     resting.push(...(await page.evaluate(typeBesideGraph, { count: KEYS, paused: true })))

@@ -147,7 +147,7 @@ async function processorTime(page: Page, pid: number): Promise<number> {
   return Math.min(...windows)
 }
 
-/** Of the process and everything below it. */
+/** The processor time of a process and everything below it, in ticks. */
 function ticks(root: number): number {
   const processes = readdirSync('/proc')
     .filter((name) => /^\d+$/.test(name))

@@ -107,7 +107,7 @@ async function measureFeed(channel: 'kelvo:agentCensus' | 'kelvo:cliUsage'): Pro
   })
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()
-  // The thread alone wouldn't.
+  // The worker thread alone doesn't keep this process running.
   const keepsRunning = setInterval(() => {}, 1000)
   const answer = await handlers[channel]({} as AppPage)
   clearInterval(keepsRunning)

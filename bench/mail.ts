@@ -72,7 +72,7 @@ async function measureFirstSync(page: Page, google: GoogleStandIn): Promise<Figu
   }
 }
 
-/** Both kinds alternate, so that a busy machine slows them alike. */
+/** Archiving and an empty script take turns, so that a busy machine slows them alike. */
 async function measureAction(page: Page, empty: string): Promise<Figure> {
   writeFileSync(empty, '')
   const bare: number[] = []
@@ -129,7 +129,7 @@ async function measureKeys(page: Page, google: GoogleStandIn): Promise<Figure> {
   }
 }
 
-/** The longest that another question has to wait meanwhile. */
+/** Searches a large store, and times the longest that another request has to wait meanwhile. */
 async function measureList(page: Page, store: string): Promise<Figure> {
   const lines = Array.from({ length: LARGE_STORE }, (_, number) =>
     JSON.stringify({

@@ -2,7 +2,7 @@ import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
-/** Tells what the main process still holds. Its resident size would, too, a hundred turns later. */
+/** Measures the main process's heap. Its resident size shows a leak only a hundred turns later. */
 export function createHeapProbe(folder: string) {
   const file = join(folder, 'heap')
   const script = `

@@ -30,7 +30,7 @@ export async function watchRedraws(page: Page) {
   return {
     /** The components drawn since the last call. */
     take: () => page.evaluate(() => window.redraws.names.splice(0)),
-    /** Of the snapshot that the page's state holds. */
+    /** The revision of the snapshot that the page's state holds. */
     snapshotRevision: () =>
       page.evaluate(() => {
         const pending = [window.redraws.root]
@@ -57,7 +57,7 @@ function listenToCommits(): void {
       if (COMPONENTS.includes(next.tag) && next.flags & PERFORMED_WORK) {
         redraws.names.push(next.type?.name ?? '')
       }
-      // Below what React left alone stand the very same objects as before.
+      // Below a component that React left alone, the children are the very same objects as before.
       if (next.child !== next.alternate?.child) visit(next.child)
     }
   }

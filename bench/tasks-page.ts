@@ -48,7 +48,7 @@ export async function measureTasksPage(page: Page): Promise<Figure[]> {
   ]
 }
 
-/** In a page that has just started, so with the screen's own code still to load. */
+/** Opens the tasks in a page that has just started, so with the screen's own code still to load. */
 async function openView(page: Page): Promise<number> {
   const tab = page.getByRole('tab', { name: 'Tasks & Calendar', exact: true })
   if (await tab.count()) await page.keyboard.press('Control+w')
@@ -60,7 +60,7 @@ async function openView(page: Page): Promise<number> {
   return timeOpening(page.locator('[aria-label="Tasks & Calendar"]').first(), '[data-task-row]')
 }
 
-/** Other screens' changes make a list read itself again, just as its own clock does. */
+/** The longest frame while lists are read again: the event has the same effect as their own clock. */
 export function longestFrame(page: Page): Promise<number> {
   return page.evaluate(async (polls) => {
     let longest = 0

@@ -18,7 +18,7 @@ export function run(): Promise<Figure[]> {
   ])
 }
 
-/** Both kinds alternate, so that a busy machine slows them alike. */
+/** The list and the bare query take turns, so that a busy machine slows them alike. */
 async function measureList(page: Page, database: Client): Promise<Figure> {
   const bare: number[] = []
   const listed: number[] = []
@@ -38,7 +38,7 @@ async function measureList(page: Page, database: Client): Promise<Figure> {
     value: median(listed),
     unit: 'ms',
     yardstick: median(bare),
-    // They are a megabyte of JSON, which takes Chromium longer than the database took to read them.
+    // The tasks are a megabyte of JSON, which takes Chromium longer than the database took to read them.
     limit: 4,
   }
 }

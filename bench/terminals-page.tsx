@@ -48,7 +48,7 @@ async function openPane(): Promise<Specimen> {
   }
 }
 
-/** What a page would do that has nothing but the emulator: write whatever comes. */
+/** A terminal of a page that has nothing but the emulator, and writes whatever comes. */
 async function openBare(): Promise<Specimen> {
   const host = place()
   const terminal = new Terminal(emulatorOptions(host))

@@ -129,7 +129,7 @@ async function measureLeaks(page: Page, pidFile: string): Promise<Figure[]> {
       count,
       pidFile,
     ] as const)
-  // What is loaded and kept once is no leak.
+  // The first terminals load what the page keeps for good, which is no leak.
   await open(10)
   const before = await heapMegabytes(session)
   await open(TERMINALS)
@@ -153,7 +153,7 @@ async function measureLeaks(page: Page, pidFile: string): Promise<Figure[]> {
 async function shellsLeft(pidFile: string): Promise<number> {
   const pids = readFileSync(pidFile, 'utf8').trim().split('\n').map(Number)
   if (pids.length < TERMINALS) throw new Error('Not every terminal had a shell')
-  // Hanging up takes them a moment.
+  // Shells take a moment to end after their terminals.
   await wait(1000)
   return pids.filter(isRunning).length
 }

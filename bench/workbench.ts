@@ -14,7 +14,7 @@ const KEYS = 50
 const SWITCHES = 30
 const REOPENINGS = 7
 const FILES = 300
-/** From one snapshot that the page asks for to the next. */
+/** The page asks for a snapshot this often. */
 const SNAPSHOTS_MS = 30_000
 /** With the home view and the long file, six tabs. */
 const VIEWS = ['Dashboard', 'Settings', 'Files', 'Branches']
@@ -98,7 +98,7 @@ function tab(page: Page, name: string) {
   return page.locator('[data-dock="top"]').getByRole('tab', { name, exact: true })
 }
 
-/** Without what only waits to be collected; pictures and the like are kept outside the heap. */
+/** The page's memory after a garbage collection, with what lies outside the heap, such as pictures. */
 async function pageMemory(page: Page): Promise<number> {
   const session = await page.context().newCDPSession(page)
   await page.getByText('No live sessions.').waitFor()
@@ -147,7 +147,7 @@ async function reopen(page: Page): Promise<number> {
   })
 }
 
-/** A command leaves a row in the log, which the snapshot holds and none of these tabs shows. */
+/** Counts what a new snapshot redraws. Only a command's row in the log is new, and no tab shows that. */
 async function countRedraws(page: Page): Promise<number> {
   await page.clock.install()
   const redraws = await watchRedraws(page)
@@ -160,7 +160,7 @@ async function countRedraws(page: Page): Promise<number> {
     await page.clock.fastForward(SNAPSHOTS_MS)
     await wait(200)
   }
-  // Whatever a component does with it comes within the next frames.
+  // Components that react to the new snapshot do so within the next frames.
   await wait(500)
   return (await redraws.take()).length
 }
