@@ -2,7 +2,7 @@ import { chmodSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-/** All that programs need to run, and the browser that the tests are to use. */
+/** Environment variables that tests keep: what programs need to run, and the browser to use. */
 const NEEDED =
   /^(PATH|PATHEXT|SYSTEMROOT|COMSPEC|PROGRAMFILES.*|LD_LIBRARY_PATH|ORRELIN_OS_CHROMIUM)$/i
 
@@ -12,9 +12,9 @@ const NEEDED =
  * folder for temporary files ends with them.
  */
 export default function leaveHome(): () => void {
-  // Paths of sockets may hold about a hundred letters.
+  // The name is short, since a socket's path may hold only about a hundred letters.
   const temporary = mkdtempSync(join(tmpdir(), 'orrelin-'))
-  // Root's tests do some work as another user.
+  // When root runs the tests, they do some work as another user, who must get in here.
   chmodSync(temporary, 0o755)
   const home = join(temporary, 'home')
   mkdirSync(home)
@@ -26,11 +26,11 @@ export default function leaveHome(): () => void {
     TEMP: temporary,
     TMP: temporary,
     GIT_CONFIG_NOSYSTEM: '1',
-    // Some machines' names are enough for git to make up an address.
+    // Without this, git makes up an author's address on machines whose names are enough for one.
     GIT_CONFIG_COUNT: '1',
     GIT_CONFIG_KEY_0: 'user.useConfigOnly',
     GIT_CONFIG_VALUE_0: 'true',
-    // Where it is on, Node lets root do nothing as another user.
+    // With io_uring, Node lets root do nothing as another user.
     UV_USE_IO_URING: '0',
   })
   // Some machines let nobody else read new files.

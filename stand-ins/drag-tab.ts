@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 
-/** To a place in the window, or beyond its edge, where it gets a window of its own. */
+/** Drags a tab to a place in the window, or beyond its edge, where it gets a window of its own. */
 export async function dragTab(
   page: Page,
   dock: 'top' | 'bottom',

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 
-/** Past the terms and the setup. What was put into the page's storage before counts from here on. */
+/** Skips the terms and the setup. The reload lets what was put into the page's storage count. */
 export async function enterWorkbench(page: Page): Promise<void> {
   await page.evaluate(async () => {
     await window.kelvoOS.acceptConsent()

@@ -96,7 +96,7 @@ function writeRuntime(core: string, automations: Automation[], runs: number, now
   writeFiles(core, {
     'orrelin-mind/runtime/kelvo/runs.jsonl': runEvents(automations, runs, now),
     'orrelin-mind/runtime/inbox/daily_priorities.md': priorities(now),
-    // Missing, it would count as stale from half past eight on.
+    // Without this file, the day's decisions would count as stale from half past eight on.
     [`orrelin-mind/archive/reports/executive-decisions-${localDay(now)}.md`]:
       '# Decisions\n\nNone today.\n',
     'orrelin-mind/runtime/monitor/memwatch.status': 'ok: 9.2 GB free, no process above its limit\n',
@@ -168,7 +168,7 @@ function createRepository(folder: string) {
       },
     })
   git('init', '--quiet', '--initial-branch=testing')
-  // For whoever commits here later: the machine may know no name.
+  // Later commits need an author, whom the machine may not know.
   git('config', 'user.name', 'Studio Operator')
   git('config', 'user.email', 'studio.operator@quillmere.example')
   return {

@@ -1,4 +1,4 @@
-/** What a test writes; the rest is made up. */
+/** A letter as a test describes it. What the test leaves out is made up. */
 export interface Letter {
   from?: string
   to?: string
@@ -10,7 +10,7 @@ export interface Letter {
   labels?: string[]
   /** Milliseconds since the epoch. */
   at?: number
-  /** Instead of a new thread. */
+  /** The thread that the letter joins. Without one, it begins a new thread. */
   threadId?: string
   attachment?: { name: string; size: number }
   /** Instead of the message that the other fields describe. */
@@ -31,7 +31,7 @@ export type Answer = [status: number, body?: unknown]
 const GONE: Answer = [404, { error: { code: 404, message: 'Requested entity was not found.' } }]
 const MAILBOX_ADDRESS = 'dana@harbor.example'
 
-/** A mailbox like the provider's: every change has a number, and who knows one can ask what came after. */
+/** A mailbox like Google's: every change has a number, and who knows one can ask what came after. */
 export function createStandInMailbox() {
   const threads = new Map<string, Message[]>()
   const records: { id: string; entry: object }[] = []
@@ -156,7 +156,7 @@ export function createStandInMailbox() {
     answer,
     sent,
     labelsOf: (threadId: string) => threads.get(threadId)?.flatMap(({ labelIds }) => labelIds),
-    /** As after a few weeks: who asks what came after an earlier change is refused. */
+    /** Forgets all earlier changes, as after a few weeks: who asks what came after one is refused. */
     forgetHistory(): void {
       oldestKnown = historyId + 1
       historyId += 1

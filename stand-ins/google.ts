@@ -20,7 +20,7 @@ export type GoogleStandIn = Awaited<ReturnType<typeof startGoogleStandIn>>
 type Mishap = Answer | 'cut off' | undefined
 
 /**
- * Answers like the provider's calendar and mailbox, for `ORRELIN_GOOGLE_API`. Deleted events stay as
+ * Answers like Google's calendar and mailbox, for `ORRELIN_GOOGLE_API`. Deleted events stay as
  * cancelled ones, and only the newest access token is good.
  */
 export async function startGoogleStandIn() {
@@ -32,7 +32,7 @@ export async function startGoogleStandIn() {
   const mail = createStandInMailbox()
   const codes = new Map<string, string>()
   const behavior = {
-    /** Before each answer. */
+    /** How long each answer is held back. */
     delayMs: 0,
     /** What happens to a request, by "GET /path", instead of its answer. */
     mishap: (_request: string): Mishap | Promise<Mishap> => undefined,
@@ -49,7 +49,7 @@ export async function startGoogleStandIn() {
     return [200, { ...token, ...(isFirst && { refresh_token: 'again' }) }]
   }
 
-  /** Consents at once. */
+  /** The consent page, on which the operator agrees at once. */
   function consent(asked: URLSearchParams): Answer {
     const code = `code-${codes.size}`
     codes.set(code, asked.get('code_challenge') ?? '')

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 
-/** By the launcher: over the agent grid the top bar offers no views. */
+/** Opens a view by the launcher, since the top bar offers none over the agent grid. */
 export async function openView(page: Page, name: string): Promise<void> {
   await page.locator('[data-dock="top"]').waitFor()
   await page.keyboard.press('Control+k')

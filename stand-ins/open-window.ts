@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 
-/** By Chromium's own key, which a page without a visible window can't press. */
+/** Opens a second window as Control+N does, a key that tests can't press without a visible window. */
 export async function openWindow(page: Page): Promise<Page> {
   const browser = page.context().browser()!
   const opened = page.context().waitForEvent('page', (one) => one.url().endsWith('/index.html'))

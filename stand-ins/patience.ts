@@ -5,7 +5,7 @@ export const PATIENCE = {
   expect: { poll: { timeout: 30_000 } },
 }
 
-/** Several apps with their windows and programs share the machine, which may have few processors. */
+/** For tests that start the app: several apps may share the machine, which may have few processors. */
 export const APP_PATIENCE = {
   testTimeout: 300_000,
   hookTimeout: 300_000,

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 
-/** Where a reload ends work. Answers what the operator is told of it. */
+/** Reloads a page that has running work, and answers the question. Returns what the question says. */
 export async function askToReload(page: Page, answer: 'Reload' | 'Cancel'): Promise<string> {
   const opened = page.context().waitForEvent('page')
   await page.evaluate(() => void setTimeout(() => location.reload()))

@@ -1,5 +1,5 @@
 /**
- * For a process that was never found the number is often 0 or -1, and a signal to those ends the tests
+ * For a process that was never found the id is often 0 or -1, and a signal to those ends the tests
  * themselves with the shell that runs them, or all that the user runs.
  */
 const kill = process.kill.bind(process)

@@ -52,9 +52,9 @@ export function createStandInAgents() {
       chmodSync(file(backend), 0o755)
     },
     uninstall: (backend: ChatBackend) => rmSync(file(backend), { force: true }),
-    /** Until its `auth login` is run. */
+    /** Signs a program out, until its `auth login` is run. */
     signOut: (backend: ChatBackend) => writeFileSync(file(backend, '.signed-out'), ''),
-    /** Every time it was started since it was given its part. */
+    /** Every start of a program since `play` gave it its parts. */
     calls(backend: ChatBackend): AgentCall[] {
       const log = file(backend, '.calls')
       if (!existsSync(log)) return []

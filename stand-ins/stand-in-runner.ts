@@ -3,7 +3,7 @@ import { join } from 'node:path'
 
 const CALLS = '.orrelin/runner-calls.jsonl'
 
-/** Approvals with these ids, and checks while `STAND_IN_RUNNER` names one, go wrong in that way. */
+/** Approvals fail in the way of `trouble` that their id names, checks in that of `STAND_IN_RUNNER`. */
 const SCRIPT = `const { appendFileSync, readFileSync, writeFileSync } = require('node:fs')
 const [option, id] = process.argv.slice(2)
 const { ORRELIN_RUNNER_WRITE_LANE: lane, SHOP_TOKEN: token, STAND_IN_RUNNER: wrong } = process.env
