@@ -61,7 +61,7 @@ testWithTmux(
     expect(await card('Terminal').getAttribute('data-session-id')).toBe(session)
     await expect.poll(() => lastCount(card('Terminal'))).toBeGreaterThan(before)
     await app.page.keyboard.type('again\n')
-    // Its first letters are lost to a reading that ends just then.
+    // The first letters are lost if the time of a `read` is up just then.
     await expect.poll(() => shown(card('Terminal'))).toMatch(/^heard-/m)
   },
 )
@@ -282,7 +282,7 @@ testWithTmux(
     agents.play('claude', part('Ask the potter'), part('Read the list'))
     await app.page.evaluate(() => window.kelvoOS.taskAdd(undefined, { title: 'Write the offer' }))
     await app.page.reload()
-    // Meant for the grid, though that is only about to load.
+    // The key is meant for the grid, though that is only about to load.
     await app.page.locator('[data-dock="top"]').waitFor()
     await app.page.keyboard.press('Control+t')
     await app.page.getByRole('button', { name: 'Next spawns: local (click for cloud)' }).click()

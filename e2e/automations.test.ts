@@ -119,7 +119,7 @@ test('the editor asks before it replaces what others wrote, and says what an edi
   await page.keyboard.press('Escape')
   await button('Discard changes').click()
   await editor.waitFor({ state: 'detached' })
-  // The button that opened it went with its row.
+  // The button that opened the editor has gone with its row, and yet the screen's keys work.
   await page.keyboard.press('/')
   await expect.poll(() => page.locator('input:focus').getAttribute('type')).toBe('search')
 })

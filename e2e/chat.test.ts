@@ -35,12 +35,12 @@ test('the seats answer by name, while the operator talks to one of them alone', 
   const round = '@@seat:penfra@@\nNot before April.\n\n@@seat:truvo@@\nWe lose **eleven** seats.'
   agents.play('claude', claudeReply(round, { pauseMs: 60 }), claudeReply('Then in May.'))
   await page.getByText("I'm Oskin, your COO").waitFor()
-  // Whoever comes here can write at once.
+  // The composer of a room has the focus as soon as the room opens.
   await page.keyboard.type('A second kiln?')
   await page.keyboard.press('Enter')
   await expect.poll(() => agents.calls('claude').length).toBe(1)
   await enter('Penfra')
-  // So can whoever presses the room that is open already.
+  // It also gets the focus when the room that is open already is chosen again.
   await enter('Penfra')
   await page.keyboard.type('When, then?')
   await page.keyboard.press('Enter')
@@ -71,7 +71,7 @@ async function visitAnotherWorkspace() {
 
 const isFocused = (element: Element) => element === document.activeElement
 
-/** From the ask to the files it changed. */
+/** Follows a build from the request to the files that it changed. */
 async function seeBuildThrough(title: string) {
   agents.play('claude', claudeReply('## Goal\nA page for the second class.'), [
     { print: 'Trust this folder?\n ❯ No, exit\n enter to confirm' },
@@ -163,9 +163,9 @@ test('a reply goes on behind another folder, and what a reload leaves of it can 
   await page.keyboard.type('And')
   expect(await page.getByRole('textbox', { name: 'Message to Wescot' }).inputValue()).toBe('And')
 
-  // Its first words alone: the reload finds it unfinished, however late it comes.
+  // Only the first words of the reply: the reload finds it unfinished, however late it comes.
   await ask('What else?', [...reply.slice(0, 20), { hang: true }], reply)
-  // The work of the last build still runs.
+  // The app asks first, since the work of the last build still runs.
   await askToReload(page, 'Reload')
   await page.getByRole('tab', { name: 'Boardroom' }).click()
   await log.getByText('word3 ').waitFor()

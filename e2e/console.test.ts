@@ -157,7 +157,7 @@ test('a changed posture is told, and an answered risk or tour leaves the keys in
   appendFileSync(join(app.core, CANON), '- Count the glazes\n')
   const isSaid = (hasText: string) =>
     page.getByRole('status').filter({ hasText }).waitFor({ state: 'attached' })
-  // Either may have gone again by the time the other was seen.
+  // Both notices at once: either may have gone again by the time the other was seen.
   await Promise.all([
     isSaid('Posture changed since last check — '),
     isSaid('Security posture refreshed'),

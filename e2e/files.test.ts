@@ -78,7 +78,7 @@ test('Hebrew is undone, saved and read like English', async () => {
   }
   await writeAtEnd('\n')
   await page.keyboard.insertText('שלום עולם.')
-  // Moving about ends what is undone at once.
+  // Moving the cursor ends a step of undo.
   await page.keyboard.press('Control+Home')
   await page.keyboard.press('Control+End')
   await page.keyboard.insertText('!')

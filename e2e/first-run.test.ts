@@ -78,7 +78,7 @@ async function connectFolder(page: Page, folder: string): Promise<void> {
   await picker.getByLabel('Folder', { exact: true }).fill(folder)
   await picker.keyboard.press('Enter')
   await picker.getByText('No folders in here.').waitFor()
-  // Its window closes under the press.
+  // The picker's window closes under the press that answers it.
   press(picker, 'Connect Folder').catch(() => {})
 }
 

@@ -52,7 +52,7 @@ beforeAll(async () => {
 })
 afterAll(() => browser?.close())
 
-/** The operator is in the graph where `place` says. */
+/** Opens a document with the operator at `place` in the graph. */
 async function show(render: (renderer: string) => string, place?: string): Promise<Frame> {
   const folder = temporaryFolder({ 'renderer.js': RENDERER })
   const url = documents.constellationDocumentUrl('test', render(join(folder, 'renderer.js')))

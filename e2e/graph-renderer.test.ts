@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { ConstellationModel } from '../src/shared/constellation/model-types.ts'
 import { type GraphDocument, openGraphDocument } from '../stand-ins/graph-document.ts'
 
-/** A fit of so little stops at a zoom of 2.2: the branch stands 220 pixels from the core. */
+/** So small a graph is fitted at the largest zoom, 2.2: the branch stands 220 pixels from the core. */
 const model: ConstellationModel = {
   nodes: [
     { id: 'root', type: 'root', label: 'Core', x: 0, y: 0, layoutLocked: true },
@@ -58,7 +58,7 @@ test('a click in the graph of the Core forgives a wobble and brings its node to 
   await open('core')
   await press(branch, { x: branch.x + 3, y: branch.y })
   expect(await takeCalls()).toEqual(['hover branch', 'click branch'])
-  // Pressing there would end the camera's way.
+  // The mouse only hovers: a press would stop the camera on its way.
   await eventually(async () => {
     await graph.page.mouse.move(640, 399)
     await graph.page.mouse.move(640, 400)

@@ -40,7 +40,7 @@ test('a killed app has the words and tabs of someone who never rested back', asy
   const keptState = join(data, 'page-state')
   const isKept = (text: string) =>
     readdirSync(keptState)
-      // Being written, and gone the next moment.
+      // A file that is being written is gone the next moment.
       .filter((name) => !name.endsWith('.tmp'))
       .some((name) => readText(join(keptState, name))?.includes(text))
   for (let word = 0; !isKept('word 9 ') || !isKept('file:'); word += 1) {

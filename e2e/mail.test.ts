@@ -88,7 +88,7 @@ test('one command connects mail and calendar, and what is left out breaks neithe
   await page.getByRole('button', { name: 'Check again' }).click()
   await page.getByRole('button', { name: 'Run first sync' }).click()
   await expect.poll(() => rows().count()).toBe(12)
-  // As it is read out.
+  // Screen readers say which threads are unread.
   expect(await page.getByRole('option', { name: /\bUnread\b/ }).count()).toBe(12)
   const threads = page.getByRole('listbox', { name: 'Threads' })
   expect(await threads.evaluate((list) => list === document.activeElement)).toBe(true)
@@ -271,9 +271,9 @@ test('a message that is held back leaves once when the page or the app goes, and
   await sendIt()
   await page.getByText('Sending in').waitFor()
   await write('Half written')
-  // Longer than the app waits for the last words of its pages.
+  // Slow answers: the app is stopped while letters are still being archived.
   google.behavior.delayMs = 3000
-  // More than are carried out at a time.
+  // More actions than the app carries out at a time.
   const archived = Array.from({ length: 8 }, (_, index) => `thread-0000${index + 1}`)
   await page.evaluate((ids) => {
     for (const threadId of ids) void window.kelvoOS.mailAction('archive', { threadId })

@@ -123,7 +123,7 @@ test('work that was meant for a missing folder starts nowhere, until the folder 
   expect(agents.calls('claude')).toEqual([])
   await page.getByRole('tab', { name: 'Constellation' }).click()
   await page.keyboard.press('Control+5')
-  // It isn't said to run.
+  // The new terminal's card can be dismissed, since nothing runs in it.
   await page.getByRole('button', { name: 'Dismiss' }).click()
   await page.getByRole('tab', { name: 'Boardroom' }).click()
   // What is meant for another folder starts there.

@@ -6,7 +6,7 @@ import { temporaryFolder } from '../src/main/application/test-folder.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { launchApp, startRealApp } from '../stand-ins/real-app.ts'
 
-/** They end the app, wait for the operator, or open windows without end. */
+/** Channels that aren't tried: they end the app, wait for the operator, or open windows without end. */
 const APART = ['relaunchApp', 'openFolderDialog', 'locateWorkspace', 'chooseCoreRoot', 'openWindow']
 const NO_AGENTS = {
   ORRELIN_CLAUDE_BIN: '/none/claude',

@@ -36,13 +36,13 @@ test('the queue is filled and worked by keys alone, without a database', async (
   await page.keyboard.press('Escape')
   await expect.poll(focused).toContain('Ship draft')
 
-  // Also from a row, whose own keys would take the title for commands.
+  // The key for a new task works from a row too, whose own keys must not get the title's letters.
   await page.keyboard.press('n')
   await expect.poll(focused).toContain('New task title')
   await page.keyboard.press('Escape')
   await expect.poll(focused).toContain('Ship draft')
 
-  // The second one belongs elsewhere now, but stays in hand; then it is done, and the next one is.
+  // The changed second task belongs elsewhere, but keeps its place and the focus until it is done.
   await page.keyboard.press('j')
   for (const key of 'pppm') await page.keyboard.press(key)
   await expect.poll(focused).toContain('Call the bank — Unassigned, due tomorrow, high priority')

@@ -114,7 +114,7 @@ describe.skipIf(!hasTestDatabase)('the team (needs PostgreSQL)', () => {
     await alerts.first().waitFor()
     await page.getByRole('button', { name: /^Alerts: / }).click()
     await expect.poll(focused).toContain('Pay the printer')
-    // It says so for a moment only.
+    // The notice shows for a moment only.
     await Promise.all([
       page.getByText('Rescheduled to tomorrow: Pay the printer').waitFor(),
       page.keyboard.press('2'),

@@ -80,7 +80,7 @@ test('a path that a program prints opens its file at the line it names', async (
 test('the app starts again with the scrollback of the last run above a fresh shell', async () => {
   await app.page.keyboard.type('echo "kept-$((6*7)) password=abcdefghijklmnop"\n')
   await expectText(app.page, 'kept-42')
-  // At once: what was just printed is kept too.
+  // The app is stopped at once: what was just printed is kept too.
   await app.stop()
 
   const transcripts = join(core, 'orrelin-mind', 'runtime', 'sessions')
