@@ -29,3 +29,7 @@ test('what is in the way and not ours stays, and costs only the copy', async () 
   expect(await writeDebugCopy('default-spaces', 'graph', folder)).toBe('')
   expect(readdirSync(folder)).toEqual([NAME])
 })
+
+test('a temporary folder that takes no file costs only the copy', async () => {
+  expect(await writeDebugCopy('default-spaces', 'graph', join(temporaryFolder(), 'gone'))).toBe('')
+})

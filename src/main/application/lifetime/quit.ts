@@ -21,7 +21,7 @@ interface QuitOptions {
 export type Quit = ReturnType<typeof createQuit>
 
 /** The host bounds its own end, last words of the pages included. Should it hang, the app ends still. */
-const HOST_CLOSE_LIMIT_MS = 6000
+const HOST_CLOSE_LIMIT_MS = 10_000
 
 /**
  * The one way out. Work is stopped once, then the app waits for the processes it started, for a
