@@ -1,5 +1,5 @@
 import { Button } from '../widgets/Button.tsx'
-import { useNow } from '../workbench/use-now.ts'
+import { useClock } from '../widgets/clock.ts'
 import styles from './AutomationsMonitor.module.css'
 import { AutomationsMoreActionsMenu } from './MoreActionsMenu.tsx'
 import { formatAutomationsAge } from './model/monitor-snapshot.ts'
@@ -80,14 +80,7 @@ export function MonitorHeaderActions({ now, fetchedAt }: MonitorHeaderActionsPro
   )
 }
 
-const AGE_STEP_MS = 5000
-
 function Freshness({ generatedAt, fetchedAt }: { generatedAt: string; fetchedAt: () => number }) {
-  const now = useNow(AGE_STEP_MS)
-  const time = fetchedAt() || Date.parse(generatedAt)
-  return (
-    <small title={`Snapshot generated ${generatedAt}`}>
-      Updated {formatAutomationsAge(time, Math.max(now, time))}
-    </small>
-  )
+  const age = useClock(() => formatAutomationsAge(fetchedAt() || Date.parse(generatedAt)))
+  return <small title={`Snapshot generated ${generatedAt}`}>Updated {age}</small>
 }

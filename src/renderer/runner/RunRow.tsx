@@ -16,11 +16,7 @@ export function RunRow({ run }: { run: RunnerRun }) {
         <strong>{automation || id || 'run'}</strong>
         {agent && <span className={styles.agent}>{agent}</span>}
         <Gates gates={gates} />
-        {ts && (
-          <time>
-            <RelativeAge time={ts} />
-          </time>
-        )}
+        {ts && <RelativeAge time={ts} />}
       </div>
       {said && <p>{said}</p>}
       {executed.length > 0 && (

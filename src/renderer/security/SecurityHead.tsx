@@ -1,13 +1,12 @@
 import { RotateCw } from 'lucide-react'
 import { Button, IconButton } from '../widgets/Button.tsx'
 import { classNames } from '../widgets/class-names.ts'
-import { useNow } from '../workbench/use-now.ts'
+import { useClock } from '../widgets/clock.ts'
 import { formatAgeSince } from './model/age.ts'
 import { useSecurityPage } from './page-context.ts'
 import styles from './SecurityPage.module.css'
 
 const POSTURE_STALE_MS = 5 * 60_000
-const CLOCK_MS = 10_000
 
 interface SecurityHeadProps {
   loadedAt: number | null
@@ -82,13 +81,10 @@ export function SecurityHead(props: SecurityHeadProps) {
 
 function Freshness({ loadedAt }: { loadedAt: number | null }) {
   const { isFirstLoad } = useSecurityPage()
-  const now = useNow(CLOCK_MS)
+  const age = useClock(() => formatAgeSince(loadedAt ?? 0))
+  const isStale = useClock(() => Date.now() - (loadedAt ?? 0) > POSTURE_STALE_MS)
   if (loadedAt === null) {
     return <small>{isFirstLoad ? 'checking posture…' : 'posture not checked yet'}</small>
   }
-  return (
-    <small className={classNames(now - loadedAt > POSTURE_STALE_MS && styles.stale)}>
-      posture checked {formatAgeSince(loadedAt, now)}
-    </small>
-  )
+  return <small className={classNames(isStale && styles.stale)}>posture checked {age}</small>
 }

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
+import { useClock } from '../widgets/clock.ts'
 import { MetricTile } from '../widgets/MetricTile.tsx'
-import { useNow } from '../workbench/use-now.ts'
 import styles from './Metrics.module.css'
 import { formatAgeSince } from './model/age.ts'
 import type { SecurityPanelId } from './model/panels.ts'
@@ -23,13 +23,10 @@ interface SecurityMetricDef {
   spoken: string
 }
 
-const CLOCK_MS = 10_000
-
 /** The five figures that sum the page up. `loadedAt` is when the posture was. */
 export function SecurityMetrics({ loadedAt }: { loadedAt: number | null }) {
   const { posture, security, auditRows } = useSecurityPage()
-  const now = useNow(CLOCK_MS)
-  const asOf = loadedAt === null ? '' : `as of ${formatAgeSince(loadedAt, now)}`
+  const asOf = useClock(() => (loadedAt === null ? '' : `as of ${formatAgeSince(loadedAt)}`))
   const isFeedSet = posture?.releaseIntegrity.updateFeedConfigured ?? security.updateFeedConfigured
   const probes = posture?.credentialSources
   const present = probes?.filter((probe) => probe.present).length

@@ -5,6 +5,7 @@ import { localNoon, taskDueDateKey } from '../../shared/tasks/pacific-dates.ts'
 import type { TaskRecord } from '../../shared/tasks/types.ts'
 import { kelvoOS } from '../bridge.ts'
 import { Button } from '../widgets/Button.tsx'
+import { useClock } from '../widgets/clock.ts'
 import { formatRelativeAge } from '../widgets/formatters.ts'
 import { scrollBehavior } from '../widgets/motion.ts'
 import { ErrorNote } from '../widgets/Note.tsx'
@@ -17,7 +18,7 @@ import { useRequest } from '../workbench/use-request.ts'
 import type { ScreenProps } from '../workbench/view.ts'
 import { activeWorkspaceId } from '../workbench/workbench-state.ts'
 import { PageFolds } from './PageFolds.tsx'
-import { useEveryMinute, useTodayKey } from './parts/today-key.ts'
+import { useTodayKey } from './parts/today-key.ts'
 import { doneToday } from './queue/queue-view.ts'
 import { type TasksQueueHandle, TasksQueuePanel } from './queue/TasksQueuePanel.tsx'
 import { storedViewPrefs } from './queue/view-preferences.ts'
@@ -39,8 +40,6 @@ const LONG_DAY = new Intl.DateTimeFormat(undefined, {
 })
 
 const TOAST_MS = 3200
-
-const readLocalDay = () => localDateKey(Date.now())
 
 /** The operator's day: the queue, beside it the meetings and what may become a task. */
 export function TasksCalendarPage(props: ScreenProps) {
@@ -64,7 +63,10 @@ export function TasksCalendarPage(props: ScreenProps) {
   const eventActions = useEventActions(queue.addTask, announce)
 
   const { openTasks, doneTasks, lastTaskRefreshAt } = queue
-  const today = useEveryMinute(readLocalDay)
+  const lastRead = useClock(() =>
+    lastTaskRefreshAt ? `Last read ${formatRelativeAge(lastTaskRefreshAt)}` : '',
+  )
+  const today = useClock(() => localDateKey(Date.now()))
   const events = useMemo(
     () => partEvents(calendar.report?.calendar.items ?? [], localNoon(today)!),
     [calendar.report, today],
@@ -117,13 +119,7 @@ export function TasksCalendarPage(props: ScreenProps) {
             <Button look="primary" onClick={showNewTask}>
               + New task
             </Button>
-            <Button
-              disabled={calendar.isLoading}
-              title={
-                lastTaskRefreshAt ? `Last read ${formatRelativeAge(lastTaskRefreshAt)}` : undefined
-              }
-              onClick={() => void refresh()}
-            >
+            <Button disabled={calendar.isLoading} title={lastRead} onClick={() => void refresh()}>
               {calendar.isLoading ? 'Loading…' : 'Refresh'}
             </Button>
           </div>

@@ -52,11 +52,7 @@ export const BoardroomActivity = memo(function BoardroomActivity(props: Boardroo
               >
                 <strong>{findPersona(agent)?.name || agent || 'Boardroom'}</strong>
                 <span>{title || text || 'Boardroom update'}</span>
-                {ts && (
-                  <time>
-                    <RelativeAge time={ts} />
-                  </time>
-                )}
+                {ts && <RelativeAge time={ts} />}
               </button>
               {text && isOpen && (
                 <div>

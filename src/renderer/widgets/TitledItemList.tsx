@@ -1,9 +1,10 @@
+import type { ReactNode } from 'react'
 import styles from './TitledItemList.module.css'
 
 export interface TitledItem {
   title: string
   meta?: string
-  body?: string
+  body?: ReactNode
 }
 
 interface TitledItemListProps {

@@ -110,9 +110,7 @@ function Activity() {
           // biome-ignore lint/suspicious/noArrayIndexKey: two things may happen in one millisecond.
           <li key={`${ts} ${index}`} data-kind={kind}>
             <span>{detail}</span>
-            <time>
-              <RelativeAge time={ts} />
-            </time>
+            <RelativeAge time={ts} />
           </li>
         ))}
       </ul>

@@ -1,6 +1,6 @@
 import { counted } from '../../../shared/counted.ts'
-import { formatRelativeAge } from '../../widgets/formatters.ts'
-import { TitledItemList } from '../../widgets/TitledItemList.tsx'
+import { RelativeAge } from '../../widgets/RelativeAge.tsx'
+import { type TitledItem, TitledItemList } from '../../widgets/TitledItemList.tsx'
 import { useAgentsState } from '../agents-context.ts'
 import type { AgentProbeStatus } from '../core-link/core-status.ts'
 import type { RosterCardProps } from './card-props.ts'
@@ -13,7 +13,7 @@ export function AgentSources(props: RosterCardProps) {
 
 function sources({ agent, entry, stats, liveCount }: RosterCardProps, probe: AgentProbeStatus) {
   const { id, name } = agent
-  const rows = [registrySource({ agent, entry }, probe)]
+  const rows: TitledItem[] = [registrySource({ agent, entry }, probe)]
   if (agent.registryOnly) {
     rows.push({
       title: 'Registry-defined',
@@ -22,10 +22,14 @@ function sources({ agent, entry, stats, liveCount }: RosterCardProps, probe: Age
   }
   if (entry?.mind?.title) {
     const { title, type, ts } = entry.mind
-    const age = ts ? formatRelativeAge(ts) : 'saved'
     rows.push({
       title: 'Latest mind card',
-      body: `"${title}" · ${type || 'card'} · ${age} — read from orrelin-mind/cards/ (or agents/${id}/memory/).`,
+      body: (
+        <>
+          "{title}" · {type || 'card'} · {ts ? <RelativeAge time={ts} /> : 'saved'} — read from
+          orrelin-mind/cards/ (or agents/{id}/memory/).
+        </>
+      ),
     })
   }
   if (stats) {

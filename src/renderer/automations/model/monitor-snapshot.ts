@@ -32,7 +32,7 @@ function timeOf({ generatedAt }: MonitorSnapshot): number {
 }
 
 /** When the snapshot was made or last found unchanged, in words. */
-export function formatAutomationsAge(time: number, now: number): string {
+export function formatAutomationsAge(time: number, now = Date.now()): string {
   if (!time) return 'unknown'
   const seconds = Math.max(0, Math.round((now - time) / 1000))
   if (seconds < 10) return 'just now'

@@ -1,9 +1,9 @@
 import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
+import { useMinute } from '../../widgets/clock.ts'
 import { useIsCoreAway } from '../../workbench/core-connection.ts'
 import { useWorkspaceDock } from '../../workbench/dock-context.ts'
 import { useStore } from '../../workbench/store.ts'
 import type { Toaster } from '../../workbench/toaster.ts'
-import { useNow } from '../../workbench/use-now.ts'
 import { useRequest } from '../../workbench/use-request.ts'
 import type { MonitorSnapshot } from '../model/monitor-snapshot.ts'
 import { collectCoreJobs, followClock, listRows } from '../model/monitor-view.ts'
@@ -16,8 +16,6 @@ import { createMonitorState, readSearch, storedAcks, storedPins } from './monito
 import { probeKey, probeRegistry } from './registry-file.ts'
 import type { WorkspaceAutomationDrafts } from './use-drafts.ts'
 import { useRegistryChanges, useStaleOnFocus } from './use-refreshes.ts'
-
-const CLOCK_MS = 60_000
 
 export interface MonitorSources {
   snapshot: MonitorSnapshot
@@ -50,7 +48,7 @@ export function useMonitor(root: RefObject<HTMLElement | null>, sources: Monitor
   const search = useStore(store, readSearch)
   const pins = useStore(storedPins)
   const acks = useStore(storedAcks)
-  const clock = useNow(CLOCK_MS)
+  const clock = useMinute()
   const isCoreAway = useIsCoreAway()
   const core = useMemo(() => collectCoreJobs(isCoreAway ? null : snapshot), [snapshot, isCoreAway])
   const times = useMemo(() => followClock(core, clock), [core, clock])

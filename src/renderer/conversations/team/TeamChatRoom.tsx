@@ -4,6 +4,7 @@ import { errorMessage } from '../../../shared/values.ts'
 import { kelvoOS } from '../../bridge.ts'
 import { pageState } from '../../page-state.ts'
 import { Button } from '../../widgets/Button.tsx'
+import { useClock } from '../../widgets/clock.ts'
 import { EmptyState } from '../../widgets/EmptyState.tsx'
 import { Note } from '../../widgets/Note.tsx'
 import { useStickToEnd } from '../../widgets/stick-to-end.ts'
@@ -100,6 +101,7 @@ export function TeamChatRoom({ active }: { active: boolean }) {
     await refresh()
   }
 
+  const today = useClock(() => new Date().toDateString())
   const messages = value?.messages ?? []
   const problem = postError || error?.message
   const isOut = value?.ok && value.failure === 'outage'
@@ -147,7 +149,7 @@ export function TeamChatRoom({ active }: { active: boolean }) {
             <article key={message.id} data-own={isOwnMessage(message, author)}>
               <header>
                 <strong>{message.author_name}</strong>
-                <time>{formatTeamMessageTime(message.created_at)}</time>
+                <time>{formatTeamMessageTime(message.created_at, today)}</time>
                 <OnlyHereMark of={message} />
               </header>
               <p>{message.body}</p>

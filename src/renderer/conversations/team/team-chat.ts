@@ -49,10 +49,10 @@ export function saveTeamChatAuthor(author: TeamChatAuthor): void {
 }
 
 /** The time alone says enough of a message of today. */
-export function formatTeamMessageTime(createdAt: string): string {
+export function formatTeamMessageTime(createdAt: string, today: string): string {
   const date = new Date(createdAt)
   if (Number.isNaN(date.getTime())) return ''
   const time = date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })
-  if (date.toDateString() === new Date().toDateString()) return time
+  if (date.toDateString() === today) return time
   return `${date.toLocaleDateString(undefined, { month: 'short', day: 'numeric' })} ${time}`
 }

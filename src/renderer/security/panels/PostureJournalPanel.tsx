@@ -2,9 +2,9 @@ import { useState } from 'react'
 import { counted } from '../../../shared/counted.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { Chip } from '../../widgets/Chip.tsx'
-import { useNow } from '../../workbench/use-now.ts'
+import { useClock } from '../../widgets/clock.ts'
 import { formatAgeSince } from '../model/age.ts'
-import { type PostureFingerprint, summarizePostureFingerprint } from '../model/fingerprint.ts'
+import { summarizePostureFingerprint } from '../model/fingerprint.ts'
 import { journalChanges, type PostureJournal } from '../model/journal.ts'
 import { SecurityDisclosure } from '../parts/Disclosure.tsx'
 import { Example } from '../parts/Example.tsx'
@@ -12,7 +12,6 @@ import { SecurityExpandRow } from '../parts/ExpandRow.tsx'
 import styles from './Panels.module.css'
 
 const DAY_MS = 24 * 3_600_000
-const CLOCK_MS = 10_000
 
 interface PostureJournalPanelProps {
   journal: PostureJournal
@@ -21,10 +20,11 @@ interface PostureJournalPanelProps {
 
 /** How the posture changed between loads on this machine. */
 export function PostureJournalPanel({ journal, onClear }: PostureJournalPanelProps) {
-  const now = useNow(CLOCK_MS)
   const [isOpen, setOpen] = useState(false)
   const { entries } = journal
-  const recent = entries.filter(({ at }) => now - Date.parse(at) < DAY_MS).length
+  const recent = useClock(
+    () => entries.filter(({ at }) => Date.now() - Date.parse(at) < DAY_MS).length,
+  )
   return (
     <SecurityDisclosure
       label="Posture changes"
@@ -53,7 +53,9 @@ export function PostureJournalPanel({ journal, onClear }: PostureJournalPanelPro
         </>
       )}
       {entries.length === 1 && (
-        <p>Baseline recorded {ageOf(entries[0]!, now)} — changes will appear here.</p>
+        <p>
+          Baseline recorded <EntryAge at={entries[0]!.at} /> — changes will appear here.
+        </p>
       )}
       <div>
         {journalChanges(journal).map(({ entry, changes }) => (
@@ -62,7 +64,9 @@ export function PostureJournalPanel({ journal, onClear }: PostureJournalPanelPro
             summary={
               <>
                 <b>{changes ? counted(changes.length, 'change') : 'baseline recorded'}</b>
-                <span className={styles.muted}>{ageOf(entry, now)}</span>
+                <span className={styles.muted}>
+                  <EntryAge at={entry.at} />
+                </span>
               </>
             }
           >
@@ -100,7 +104,7 @@ export function PostureJournalPanel({ journal, onClear }: PostureJournalPanelPro
   )
 }
 
-function ageOf({ at }: PostureFingerprint, now: number): string {
+function EntryAge({ at }: { at: string }) {
   const time = Date.parse(at)
-  return Number.isNaN(time) ? at : formatAgeSince(time, now)
+  return useClock(() => (Number.isNaN(time) ? at : formatAgeSince(time)))
 }

@@ -7,11 +7,11 @@ import { isTaskOverdue } from '../../../shared/tasks/queue-lanes.ts'
 import type { CalendarItem, TaskRecord, TasksCalendarReport } from '../../../shared/tasks/types.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { classNames } from '../../widgets/class-names.ts'
+import { useMinute } from '../../widgets/clock.ts'
 import { Spinner } from '../../widgets/Spinner.tsx'
 import { DoneButton } from '../parts/DoneButton.tsx'
 import { PriorityDot } from '../parts/PriorityDot.tsx'
 import { useStrikeThrough } from '../parts/strike.ts'
-import { useEveryMinute } from '../parts/today-key.ts'
 import { eventKey, partDay } from './day-events.ts'
 import styles from './TodayPlanSection.module.css'
 
@@ -35,7 +35,7 @@ const DUE_HEIGHT = 28
 
 export function TodayPlanSection(props: TodayPlanSectionProps) {
   const { ready, events, calendar, dueTasks, doneCount, onConnect } = props
-  const now = useEveryMinute(Date.now)
+  const now = useMinute()
   const { allDay, timed } = partDay(events)
   const nowAt = timed.findIndex(({ startMs }) => startMs >= now)
   const meetings = counted(events.length, 'meeting')

@@ -3,11 +3,11 @@ import { counted } from '../../../shared/counted.ts'
 import type { TeamAlert } from '../../../shared/team/types.ts'
 import { useRowFocus } from '../../tasks/queue/use-row-focus.ts'
 import { Button } from '../../widgets/Button.tsx'
+import { useMinute } from '../../widgets/clock.ts'
 import { useStableActions } from '../../widgets/stable-actions.ts'
 import { TitledPanel } from '../../widgets/TitledPanel.tsx'
 import { useIsCoreAway } from '../../workbench/core-connection.ts'
 import { useStore } from '../../workbench/store.ts'
-import { useNow } from '../../workbench/use-now.ts'
 import { buildTeamAlertChatBrief } from '../chat/brief.ts'
 import { NothingHere } from '../NothingHere.tsx'
 import type { TeamOwner } from '../owners/merge-owners.ts'
@@ -18,7 +18,6 @@ import type { TeamAlertAction } from './alert-actions.ts'
 import { createAlertDesk } from './alert-desk.ts'
 import { TeamPageAlertRow } from './TeamPageAlertRow.tsx'
 
-const MINUTE_MS = 60_000
 const NO_PROGRESS = {}
 
 const SNOOZE_END = new Intl.DateTimeFormat(undefined, {
@@ -47,7 +46,7 @@ export const AlertsSection = memo(function AlertsSection(props: AlertsSectionPro
   const progress = useStore(desk.state, (state) => state.progress)
   const snoozes = useStore(storedSnoozes)
   const converted = useStore(storedConverted)
-  const now = useNow(MINUTE_MS)
+  const now = useMinute()
   const isCoreAway = useIsCoreAway()
   const list = useRef<HTMLDivElement>(null)
   const active: TeamAlert[] = []

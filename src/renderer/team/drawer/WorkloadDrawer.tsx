@@ -1,9 +1,9 @@
 import { useMemo, useRef, useState } from 'react'
 import { Virtualizer } from 'virtua'
-import { tasksDateKey } from '../../../shared/tasks/pacific-dates.ts'
 import type { TeamMember } from '../../../shared/tasks/types.ts'
 import { TEAM_LANES, type TeamLane } from '../../../shared/team/lanes.ts'
 import type { PersonaCatalogEntry } from '../../personas/persona.ts'
+import { useTodayKey } from '../../tasks/parts/today-key.ts'
 import { useRowFocus } from '../../tasks/queue/use-row-focus.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { Dialog } from '../../widgets/Dialog.tsx'
@@ -13,7 +13,6 @@ import { useStableActions } from '../../widgets/stable-actions.ts'
 import { ToggleGroup } from '../../widgets/ToggleGroup.tsx'
 import { Toasts } from '../../workbench/Toasts.tsx'
 import { memberLabel, useTeamMembers } from '../../workbench/team-members.ts'
-import { useNow } from '../../workbench/use-now.ts'
 import { ChatButton } from '../chat/ChatButton.tsx'
 import { TEAM_LANE_INFO } from '../lane-words.ts'
 import { KindBadge } from '../owners/KindBadge.tsx'
@@ -26,7 +25,6 @@ import { DrawerSessions } from './DrawerSessions.tsx'
 import { DrawerTaskRow } from './DrawerTaskRow.tsx'
 import { useDrawerTasks } from './use-drawer-tasks.ts'
 
-const MINUTE_MS = 60_000
 const ROW_HEIGHT = 88
 const NOBODY: readonly TeamMember[] = []
 const STORES = { supabase: 'shared store', local: 'local file on this Mac' } as const
@@ -34,7 +32,7 @@ const STORES = { supabase: 'shared store', local: 'local file on this Mac' } as 
 /** The open work of one owner or one lane, to be settled on the spot. */
 export function OwnerWorkloadDrawer({ target }: { target: TeamDrawerTarget }) {
   const { state, toaster, chat, closeDrawer, onNavigate } = useTeamScreen()
-  const todayKey = tasksDateKey(0, new Date(useNow(MINUTE_MS)))
+  const todayKey = useTodayKey()
   const { tasks, counts, backend, error, refresh } = useDrawerTasks(target, todayKey)
   const members = useTeamMembers() ?? NOBODY
   const ownerOptions = useMemo(
