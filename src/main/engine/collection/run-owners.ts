@@ -172,6 +172,7 @@ function readClues(run: RunNames, prefixes: string[], jobs: Job[]): Clues {
  * always bears the client's name, though: "clients.acme.sync" is "Acme sync", never "Sync".
  */
 function findTellingName({ namespace, short }: JobName, jobs: Job[]): string {
+  if (!namespace) return short
   const [first, group] = namespace.split('.')
   const long = `${group}-${short}`
   return first === 'clients' || jobs.some(({ shorts }) => shorts.includes(long)) ? long : short
