@@ -9,12 +9,12 @@ import { redact } from './storage/redact.ts'
 
 export type AppendCommandLog = (row: Partial<CommandLogRow>) => void
 
-/** The rows of one run share it. */
+/** An id that all rows of one run in the command log share. */
 export function newRunId(): string {
   return `${Date.now()}-${randomBytes(4).toString('hex')}`
 }
 
-/** They hold command lines and what programs print, and both may hold secrets. */
+/** Fields that hold command lines and what programs print, in which there may be secrets. */
 const REDACTED = ['command', 'detail', 'reason']
 
 /** A log that can't be written costs its row, never the caller's work. */
@@ -39,7 +39,7 @@ export function createCommandLog({
   }
 }
 
-/** Addresses carry sign-in codes and keys of any shape behind their path. */
+/** Cuts off what follows the path of a URL: sign-in codes and keys, which may have any shape. */
 function withoutQueries(value: unknown): string {
   return text(value).replace(
     /(https?:\/\/[^\s?#]*)([?#]\S*)?/gi,
@@ -50,7 +50,7 @@ function withoutQueries(value: unknown): string {
 const TEXTS = ['ts', 'event', 'kind', 'runId', 'label', 'cwd', 'command', 'outputPath']
 const LONGEST_TEXT = 4000
 
-/** The newest first. Programs of the Core write here too, and pages rely on what the type says. */
+/** The newest first. The Core's programs write rows too: fields that must be texts are made texts. */
 export function commandLogTail(file: string, limit: number): (CommandLogRow | InvalidRow)[] {
   return readRecordsTail(file, limit).map((row) => {
     const texts = TEXTS.filter((name) => name in row).map((name) => [

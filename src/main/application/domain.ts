@@ -4,8 +4,8 @@ import type { Page } from '../../host/api.ts'
 export interface Domain<Handlers extends object = object> {
   readonly handlers: Handlers
   /**
-   * The page closed, crashed or reloaded. Called again for the same page, it finds nothing.
-   * Programs that the page owns end without it.
+   * The page closed, crashed or reloaded. May be called again for the same page. The programs that the
+   * page owns are ended elsewhere.
    */
   pageGone?(page: Page): void
   /** A window was shown, hidden or closed. */

@@ -1,6 +1,6 @@
 /**
- * Answers again what was worked out within that time, and whoever asks meanwhile shares the work. A
- * failure isn't kept.
+ * Keeps what `work` answers for this time. Whoever asks then, or while it works, gets the same answer.
+ * A failure isn't kept.
  */
 export function keepFor<Value>(
   milliseconds: number,

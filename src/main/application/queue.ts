@@ -1,4 +1,4 @@
-/** Runs so many pieces of work at once, the others in the order they came, whatever becomes of them. */
+/** Runs so many pieces of work at once, the others in the order they came. One that fails stops none. */
 export function createQueue(places = 1): <T>(work: () => Promise<T>) => Promise<T> {
   const waiting: (() => void)[] = []
   let free = places

@@ -8,7 +8,7 @@ export function processorTime(work: () => void): number {
   return (user + system) / 1000
 }
 
-/** For tests: whether a process still runs. One that ended may wait for its parent to notice. */
+/** For tests: whether a process still runs. A zombie doesn't: its parent has yet to notice its end. */
 export function isRunning(processId: number): boolean {
   try {
     process.kill(processId, 0)

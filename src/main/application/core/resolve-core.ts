@@ -31,7 +31,7 @@ export function requireCore(coreRoot: string): void {
   if (!looksLikeCore(coreRoot)) throw new Error(`The Core isn't there at the moment: ${coreRoot}`)
 }
 
-/** For what a Core may lack: while the Core is away, nothing can be called missing there. */
+/** For files that a Core may lack: throws if one is missing only because the Core is away. */
 export function requireCoreUnlessThere(file: string, coreRoot: string): void {
   if (!existsSync(file)) requireCore(coreRoot)
 }

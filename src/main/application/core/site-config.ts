@@ -13,7 +13,7 @@ export interface SiteConfig {
   remoteRuntimeFacetLabel: string
   runtimeHints: string[]
   remoteRuntimeLabel: string
-  /** Where the Core's parent folder starts with it, this machine is the remote runtime. */
+  /** A path: where the Core's parent folder starts with it, this machine is the remote runtime. */
   workspaceRemotePrefix: string
   launchdLabelPrefixes: string[]
   /** Core-relative folder of an older client layout. */

@@ -34,7 +34,7 @@ export function coreConnectionHandlers(
       return folder ? chooseCore(folder, startup) : { ok: false, canceled: true }
     },
     'kelvo:relaunchApp': () => {
-      // This process pinned the Core it runs on; inherited, that would outrank the new choice.
+      // `ORRELIN_CORE` names the running Core in this process: inherited, it would outrank the new one.
       requestRelaunch({ ...startup.ORIGINAL_ENVIRONMENT })
       return { ok: true }
     },
@@ -63,7 +63,7 @@ async function coreConnectionStatus(
   }
 }
 
-/** Named by the operator, for the next start as for this one. */
+/** The Core that the operator has named, as the next start will find it; null for none. */
 function chosenCore({ ORIGINAL_ENVIRONMENT, APP_ROOT, USER_DATA }: StartUp): string | null {
   const [own, operators] = [APP_ROOT, USER_DATA].map((folder) =>
     parseEnv(readText(join(folder, '.env')) ?? ''),
@@ -109,7 +109,7 @@ function chooseCore(folder: string, startup: StartUp): CoreChoice {
   return { ok: true, coreRoot: folder, needsRestart }
 }
 
-/** The choice lies in the user-data folder, whose variables count last. */
+/** The choice is kept in the `.env` file of the user-data folder, whose variables count last. */
 function whatOutranksChoice({ ORIGINAL_ENVIRONMENT, APP_ROOT }: StartUp): string | null {
   if (ORIGINAL_ENVIRONMENT.ORRELIN_CORE !== undefined) {
     return 'Orrelin OS was started with ORRELIN_CORE set, which outranks any Core chosen here. Start it without that variable, then choose again.'

@@ -1,6 +1,6 @@
 /**
- * Where the page comes from while it is being worked on. A released app takes it from nowhere
- * else than its own files, and nobody takes it from another machine.
+ * The development server, from which the page is loaded while it is worked on. A released app loads
+ * its own files alone, and no server on another machine is accepted.
  */
 export function developmentServerUrl(isPackaged: boolean, value: string | undefined) {
   if (!value) return undefined

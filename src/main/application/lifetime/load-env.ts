@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { readText } from '../storage/files.ts'
 
-/** No `export`, no escapes, no expansion: a value is the rest of its line. */
+/** Reads a `.env` file's text. No `export`, escapes or expansion: a value is the rest of its line. */
 export function parseEnv(text: string): Record<string, string> {
   const values: Record<string, string> = {}
   for (const rawLine of text.split('\n')) {

@@ -7,7 +7,7 @@ import type { OwnedChildren } from '../programs/owned-children.ts'
 interface QuitOptions {
   host: Pick<Host, 'stop' | 'relaunch'>
   children: OwnedChildren
-  /** Their work ends in this order. */
+  /** The domains' work ends in this order. */
   domains: readonly Domain[]
   /** An update client ends the app itself and must not be kept waiting. */
   isInstallingUpdate: () => boolean
@@ -20,7 +20,7 @@ interface QuitOptions {
 
 export type Quit = ReturnType<typeof createQuit>
 
-/** The host bounds its own end, last words of the pages included. Should it hang, the app ends still. */
+/** How long closing the windows and Chromium may take. The host has limits of its own, but may hang. */
 const HOST_CLOSE_LIMIT_MS = 10_000
 
 /**

@@ -9,7 +9,7 @@ interface ReloadParts {
   clock?: Clock
 }
 
-/** A page that is busy for longer may hang, and a reload is what helps it. */
+/** A page that doesn't answer in time may hang, and a reload is what helps it. */
 const ANSWER_WITHIN_MS = 2000
 const MOST_NAMES = 8
 
@@ -21,7 +21,7 @@ export function createReloadQuestion(
   const waiting = new Map<Page, (work: unknown) => void>()
   const asked = new Set<HostWindow>()
 
-  /** Null when the page doesn't say. */
+  /** The names of what would end with the page; null when it doesn't answer. */
   async function workOf(page: Page): Promise<string[] | null> {
     const answer = await new Promise<unknown>((resolve) => {
       waiting.set(page, resolve)
@@ -65,7 +65,7 @@ export function createReloadQuestion(
     handlers: {
       'kelvo:tellRunningWork': (page: Page, work: unknown) => waiting.get(page)?.(work),
     },
-    /** A page on its way out hears nothing. So it stays, is asked, and is loaded anew after all. */
+    /** False where terminals would end: a leaving page can't be asked, so `ask` may reload it later. */
     mayReload(window: HostWindow): boolean {
       if (endingWith(window.page).length === 0) return true
       void ask(window).catch((error) => {

@@ -20,7 +20,7 @@ export function stateHandlers(state: StateFiles): Handlers<StateChannel> {
   }
 }
 
-/** The first run goes on whatever happens to its records. */
+/** Answers a failure, never throws it: the first run goes on whatever happens to its records. */
 function succeeds(work: () => unknown): { ok: boolean } {
   try {
     return { ok: work() !== false }

@@ -10,7 +10,7 @@ export interface AppWindows {
   windowFromEvent(page: Page): HostWindow | null
   /** Minimised windows count as not visible. */
   anyWindowVisible(): boolean
-  /** All but the page that knows already, if there is one. */
+  /** Sends to the pages of all windows, but for `except`, which knows already. */
   sendToAllWindows<C extends PushChannel>(channel: C, payload: PushPayload<C>, except?: Page): void
 }
 

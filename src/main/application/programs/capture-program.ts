@@ -2,15 +2,15 @@ import type { App } from '../app.ts'
 import { type ProgramEnd, type ProgramRun, runProgram } from './run-program.ts'
 
 export interface CapturedProgram extends ProgramEnd {
-  /** It ended by itself and reported no failure. */
+  /** The program ended by itself and reported no failure. */
   ok: boolean
   stdout: string
   stderr: string
-  /** It printed more than its limit and was ended; what came before is kept. */
+  /** The program printed more than its limit and was ended; what came before is kept. */
   hasOverflowed: boolean
 }
 
-/** Runs a program for what it prints: each of its outputs up to so many bytes. */
+/** Runs a program and keeps what it prints: up to `outputBytes` of each output. */
 export async function captureProgram(
   app: Pick<App, 'registerOwnedChild'>,
   { outputBytes, ...run }: Omit<ProgramRun, 'onOutput'> & { outputBytes: number },

@@ -31,7 +31,7 @@ test.runIf(process.platform === 'linux')(
     children.register('command', ended)
     ended.kill()
     await expect.poll(() => readdirSync(folder).length).toBe(2)
-    // The number of a process that has ended was given to another one.
+    // The recorded process has ended, and its process id was given to another one.
     const record = readdirSync(folder).find((name) => name.includes(`.${stranger.pid}.`))!
     renameSync(join(folder, record), join(folder, record.replace(/\d+$/, '1')))
 

@@ -3,15 +3,15 @@ import { join } from 'node:path'
 import { type Clock, systemClock } from '../clock.ts'
 import { readProcessStatus } from './process-status.ts'
 
-/** They had their chance to save their work when the app was killed, and their terminals closed. */
+/** Short, since the programs could save their work when a killed app's terminals closed. */
 const SURVIVOR_GRACE_MS = 2000
 
 export type ChildRecords = ReturnType<typeof createChildRecords>
 
 /**
  * Remembers on disk which processes this app started, so that the next start can end those that
- * outlived a killed app. A record is an empty file, named after the start of the system and of the
- * process: numbers are given out again, but not all three. Linux alone tells them.
+ * outlived a killed app. A record is an empty file, named after the boot, the process id and the start
+ * of the process: ids are given out again, but not all three together. Only Linux tells them.
  */
 export function createChildRecords(folder: string, clock: Clock = systemClock) {
   const boot = bootId()
@@ -39,7 +39,7 @@ export function createChildRecords(folder: string, clock: Clock = systemClock) {
   }
 
   return {
-    /** Answers what removes the record. */
+    /** Answers a function that removes the record. */
     add(pid: number | undefined): () => void {
       const name = pid && nameOf(pid)
       if (!name) return () => {}
@@ -47,18 +47,18 @@ export function createChildRecords(folder: string, clock: Clock = systemClock) {
         mkdirSync(folder, { recursive: true })
         writeFileSync(join(folder, name), '')
       } catch {
-        // The program only runs on if the app is killed.
+        // Without a record, the program runs on if the app is killed.
       }
       return () => forget(name)
     },
 
-    /** To be called before the first `add`. */
+    /** Ends what a killed app left running. Call it before `add`, whose process it would end too. */
     endSurvivors(): void {
       let names: string[] = []
       try {
         names = readdirSync(folder)
       } catch {
-        // Nothing was ever started.
+        // The folder is missing until the first program starts.
       }
       for (const name of names) {
         if (!signal(name, 'SIGTERM')) {

@@ -15,7 +15,7 @@ export interface OwnedChildren {
   refuseNewcomers(): void
   /** Ends every child. True when all of them closed in time. */
   drain(timeoutMs?: number): Promise<boolean>
-  /** For a process that ends at once and can't wait for anything. */
+  /** Kills every child without waiting, for an app that ends at once. */
   killAllNow(): void
   count(): number
 }
@@ -95,7 +95,7 @@ function isChildProcess(handle: ChildProcess | ProcessFamily): handle is ChildPr
   return 'exitCode' in handle && 'signalCode' in handle
 }
 
-/** A pseudo-terminal doesn't tell; being registered stands for its life. */
+/** A pseudo-terminal doesn't tell whether it runs: one that is registered counts as live. */
 function ownedChildIsLive(handle: ChildProcess | ProcessFamily): boolean {
   return !isChildProcess(handle) || (handle.exitCode === null && handle.signalCode === null)
 }
@@ -118,13 +118,13 @@ function onEnd(handle: ChildProcess | ProcessFamily, ended: () => void): void {
 }
 
 function signal(handle: ChildProcess | ProcessFamily, name: 'SIGTERM' | 'SIGKILL'): void {
-  // One that could not start would pass the signal on to this process's own group.
+  // A child that could not start has no process id: the signal would reach the app's own process group.
   if (isChildProcess(handle) && !handle.pid) return
   try {
     // Windows knows no signals, and its pseudo-terminals refuse their names.
     if (!isChildProcess(handle) && process.platform === 'win32') handle.kill()
     else handle.kill(name)
   } catch {
-    // It has ended already.
+    // The process has ended already.
   }
 }

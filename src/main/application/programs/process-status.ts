@@ -1,12 +1,12 @@
 import { readFileSync } from 'node:fs'
 
 interface ProcessStatus {
-  /** Of the program, cut to 15 bytes. */
+  /** The program's name, cut to 15 bytes. */
   name: string
   parent: number
-  /** The process group: its number is that of the process which leads it. */
+  /** The id of the process group, which is the process id of its leader. */
   group: number
-  /** The group that has the terminal, if the process has one. */
+  /** The process group in the foreground of the process's terminal, if it has one. */
   foregroundGroup: number
   /** In ticks since the system started. With the process id it names one process for good. */
   startedAt: string

@@ -32,7 +32,7 @@ test('an end beside a program that could not start takes nobody along', async ()
     platform: 'node',
     write: false,
   })
-  // In a group of its own, which would end with it.
+  // The app gets a process group of its own: a `kill` without a process id would end that.
   const app = spawn(process.execPath, ['--eval', outputFiles[0]!.text], { detached: true })
   expect(await once(app, 'exit')).toEqual([0, null])
 })

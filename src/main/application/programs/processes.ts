@@ -12,16 +12,16 @@ export interface ProgramResult {
   stderr: string
 }
 
-/** Large repositories print far more than the platform's default cap of 1 MiB. */
+/** Bytes. For large repositories, git prints far more than Node's default cap of 1 MiB. */
 const DEFAULT_OUTPUT_CAP = 64 * 1024 * 1024
 
-/** Programs that may hang, and listen to no other signal: without the app nobody would end them. */
+/** Running programs that only SIGKILL ends, as they may hang: without the app nobody would end them. */
 const endedByKill = new Set<ChildProcess>()
 process.once('exit', () => {
   for (const child of endedByKill) child.kill('SIGKILL')
 })
 
-/** Each start holds this process up for milliseconds, and a page may ask for thousands at once. */
+/** Keeps few programs running at once: a start holds this process up, and a page may want thousands. */
 const queue = createQueue(16)
 
 /** Runs a program without a shell, to its end. Never fails: callers judge `ok`. */
@@ -51,7 +51,7 @@ function startProgram(
       const exitCode = typeof error?.code === 'number' ? error.code : 0
       ended({ ok: !error, exitCode, stdout: String(stdout), stderr: String(stderr) })
     })
-    // One that could not start has no number, and its `kill` would end this process's own group.
+    // Without a process id, as after a failed start, `kill` would end the app's own process group.
     if (settled.killSignal === 'SIGKILL' && child.pid) endedByKill.add(child)
   } catch {
     // An argument holding a NUL byte throws before anything runs.
@@ -59,7 +59,7 @@ function startProgram(
   }
 }
 
-/** This program runs plain scripts too, so the Core's scripts never depend on the search path. */
+/** The Node.js that runs the app. It runs the Core's scripts too, which need none on the search path. */
 export const NODE_BIN = process.execPath
 
 export function runAsNodeEnv(extra: NodeJS.ProcessEnv = {}): NodeJS.ProcessEnv {
@@ -89,21 +89,21 @@ export function resolveRunSpec(item: { command: string; args: string[] }): RunSp
 }
 
 /**
- * Programs are searched for in these folders first, and in no relative one: where a program starts may
- * lie a `git` or a `node` of a stranger's.
+ * Sets the search path (PATH) to these folders, then those of `env`, but no relative one: where a
+ * program starts may lie a stranger's `git` or `node`.
  */
 export function withSearchPath(
   env: NodeJS.ProcessEnv,
   first: readonly string[] = [],
 ): NodeJS.ProcessEnv {
-  // Windows writes the name in its own way.
+  // Windows may call the variable `Path`.
   const name = Object.keys(env).find((key) => key.toUpperCase() === 'PATH') ?? 'PATH'
   const folders = [...first, ...(env[name] ?? '').split(delimiter)].filter((one) => isAbsolute(one))
   // An empty list would mean the folder where the program starts.
   return { ...env, [name]: [...new Set(folders)].join(delimiter) || undefined }
 }
 
-/** Services and containers name no shell, and few Linux machines have the one of macOS. */
+/** Services and containers set no SHELL, and few Linux machines have zsh, the shell of macOS. */
 export function defaultShell(): string {
   return process.platform === 'win32'
     ? process.env.COMSPEC || 'powershell.exe'

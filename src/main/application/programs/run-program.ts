@@ -27,7 +27,7 @@ export interface ProgramRun {
    * is pending, the program has to wait with its output.
    */
   onLine?: (line: string) => unknown
-  /** Told once of a line beyond so many characters. That one and all after it are dropped. */
+  /** `exceeded` is called once, for a line beyond so many characters. It and later ones are dropped. */
   lineLimit?: { characters: number; exceeded: () => void }
   /** Ends a program that prints nothing for so long. */
   idleMs?: number
@@ -51,9 +51,9 @@ export interface ProgramEnd {
 /** Coding agents trap the terminate signal to save their work. */
 const DEFAULT_GRACE_MS = 4000
 const STDERR_TAIL_LENGTH = 8192
-/** How long the output of a program that has ended may stay open without a word. */
+/** The output of a program that has ended is closed once it was silent for so long. */
 const LAST_WORDS_MS = 2000
-/** A line that never ends must not fill the memory: without a limit of its own it comes in pieces. */
+/** A line that never ends must not fill the memory: without a `lineLimit` it comes in pieces. */
 const LONGEST_LINE = 16 * 1024 * 1024
 
 /**
@@ -86,7 +86,7 @@ export function runProgram(
         windowsHide: true,
       })
     } catch (error) {
-      // An argument that holds a NUL byte.
+      // `spawn` throws when an argument holds a NUL byte.
       return notStarted(error as NodeJS.ErrnoException)
     }
 
@@ -104,7 +104,7 @@ export function runProgram(
       cancelTimers.push(
         clock.after(graceMs, () => {
           end('SIGKILL')
-          // A program that left the family could hold the streams open for ever.
+          // A program that left the process group could hold the streams open for ever.
           hearNoMore()
         }),
       )
@@ -113,7 +113,7 @@ export function runProgram(
       child.stdout?.destroy()
       child.stderr?.destroy()
     }
-    /** What the program left running may hold its output open for ever. */
+    /** Closes the output once it is silent: what the program left running may hold it open for ever. */
     const hearLastWords = () => {
       isHeard = false
       const listen = () =>
@@ -150,7 +150,7 @@ export function runProgram(
     const finish = async (exitCode: number | null, endSignal: NodeJS.Signals | null) => {
       for (const cancelTimer of cancelTimers) cancelTimer()
       signal?.removeEventListener('abort', cancel)
-      // Relatives that closed their output can outlive the program itself.
+      // What the program started may outlive it, having closed its output.
       if (isEnding) killFamily(child, 'SIGKILL')
       await output
       resolve({ exitCode, signal: endSignal, stderrTail, stopped, startError })
@@ -183,7 +183,7 @@ function killFamily(child: ChildProcess, signal: NodeJS.Signals = 'SIGTERM'): vo
     if (process.platform === 'win32') child.kill()
     else process.kill(-child.pid, signal)
   } catch {
-    // It ended meanwhile.
+    // The program ended meanwhile.
   }
 }
 
@@ -232,7 +232,7 @@ async function readOutput(
   }
 }
 
-/** It is closed before its end when somebody else holds it open. */
+/** The app itself closes the output early when another program holds it open: that is no failure. */
 function ignoreClosedOutput(error: NodeJS.ErrnoException): void {
   if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error
 }

@@ -8,8 +8,8 @@ const SECRET_NAMES = [
 ]
 
 /**
- * They describe the agent session that this app was started from. A coding agent that finds them
- * takes itself for a child of that session and stops keeping its own transcript.
+ * Variables that describe the agent session from which this app was started. A coding agent that finds
+ * them takes itself for a child of that session and stops keeping its own transcript.
  */
 const AGENT_SESSION_MARKERS = /^(?:CLAUDECODE|CLAUDE_PID|CLAUDE_EFFORT|AI_AGENT|CLAUDE_CODE_.*)$/
 
@@ -17,7 +17,7 @@ const SECRET_VALUES = SECRET_SHAPES.filter((shape) => !shape.publishable && !sha
   (shape) => shape.pattern,
 )
 
-/** The environment of every child process: everything but what is, or is named like, a secret. */
+/** The environment less what is, or is named like, a secret, and less the marks of an agent session. */
 export function scrubEnvSecrets<Value>(env: Record<string, Value>): Record<string, Value> {
   return Object.fromEntries(
     Object.entries(env).filter(

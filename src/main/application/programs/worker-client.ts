@@ -6,7 +6,7 @@ import type { RegisterOwnedChild } from '../app.ts'
 import { afterAwake, systemClock } from '../clock.ts'
 import type { WorkerReply, WorkerTasks } from './worker-tasks.ts'
 
-/** What is needed of a thread. */
+/** The part of a `Worker` that the client needs, which a worker process offers as well. */
 interface WorkerThread {
   postMessage(request: unknown): void
   terminate(): unknown
@@ -32,9 +32,10 @@ export function startWorker(mainFolder: string, file: string, data?: unknown): W
 }
 
 /**
- * For workers that start programs: each start halts all threads of a process, the longer the more
- * memory it has. The arguments follow the file's name in `process.argv`. It ends by itself when the app
- * is gone; one that hangs has to be ended.
+ * Starts a worker as a process of its own. For work that starts programs: each such start halts all
+ * threads of a process, the longer the more memory it has. `args` follow the file's name in
+ * `process.argv`. The process ends by itself when the app is gone. It is registered all the same,
+ * since it may hang.
  */
 export function startWorkerProcess(
   file: string,
@@ -48,7 +49,7 @@ export function startWorkerProcess(
   })
   registerOwnedChild('engine', child)
   return {
-    // A failed message means that the process is ending, which is heard of by itself.
+    // A failed message means that the process is ending, which its `exit` event tells.
     postMessage: (request) => child.send(request as object, () => {}),
     terminate: () => child.kill('SIGKILL'),
     unref() {

@@ -70,7 +70,7 @@ test('what a killed app left half written goes with the next write, and one unde
 test.skipIf(process.platform === 'win32')('a named pipe is not waited for', async () => {
   const pipe = join(temporaryFolder(), 'feed.jsonl')
   execFileSync('mkfifo', [pipe])
-  // Whoever does wait is set free after a while, and has read something.
+  // A reader that does wait is set free after a while, and has read something.
   const writer = spawn('sh', ['-c', 'sleep 3; echo "{}" > "$0"', pipe], { stdio: 'ignore' })
   onTestFinished(() => void writer.kill('SIGKILL'))
   expect(readText(pipe)).toBeNull()

@@ -63,7 +63,7 @@ export function readJson(file: string): unknown {
   }
 }
 
-/** Null also for a file that holds something else. */
+/** Null also for a file whose JSON is no record. */
 export function readJsonRecord(file: string): Record<string, unknown> | null {
   const value = readJson(file)
   return isRecord(value) ? value : null
@@ -92,11 +92,11 @@ export function writeFileAtomically(
   replaceWhole(existsSync(file) ? realpathSync(file) : file, content, mode)
 }
 
-/** The same for a place that was checked: a link there is not followed but replaced. */
+/** As `writeFileAtomically`, for a path that was checked: a link there is replaced, not followed. */
 export function replaceWhole(target: string, content: string | Uint8Array, mode?: number): void {
   const status = lstatSync(target, { throwIfNoEntry: false })
   const existing = status?.isFile() ? status : null
-  // Under its other names a replaced file would go on holding the old text.
+  // A file with other hard links is overwritten: replaced, it would keep its old text under those names.
   if (existing && existing.nlink > 1) {
     overwriteFile(target, content)
     return
@@ -110,8 +110,8 @@ export function replaceWhole(target: string, content: string | Uint8Array, mode?
 }
 
 /**
- * For a file that the app writes by itself. An archive, or a copy made of links, may bring it with a second
- * name: under that one it keeps what it holds.
+ * Parts a file from its other hard links, which archives and copies made of links may bring: what the
+ * app then writes into it doesn't change them.
  */
 export function partFromOtherNames(file: string): void {
   const status = lstatSync(file, { throwIfNoEntry: false })
@@ -119,7 +119,7 @@ export function partFromOtherNames(file: string): void {
   replaceFile(file, readRegularFileSync(file, Number.POSITIVE_INFINITY), undefined, status)
 }
 
-/** The folder takes no new file, the owner can't be given on, or the file is a mount of its own. */
+/** Errors of replacing a file whose folder is closed, whose owner can't be kept, or that is a mount. */
 const REFUSALS = new Set(['EACCES', 'EPERM', 'EBUSY'])
 
 function replaceFile(
@@ -153,7 +153,7 @@ export function writeFileIfMissing(file: string, content: string | Uint8Array): 
   }
 }
 
-/** False when it stays. */
+/** False when the file couldn't be removed. */
 export function tryRemove(file: string): boolean {
   try {
     rmSync(file)
@@ -163,7 +163,7 @@ export function tryRemove(file: string): boolean {
   }
 }
 
-/** What only the operator may read. */
+/** The mode of files that only the operator may read. */
 export const PRIVATE = 0o600
 
 /** For a private file that an earlier version may have made. Some file systems know no rights. */
@@ -171,7 +171,7 @@ export function closeToOthers(file: string): void {
   try {
     chmodSync(file, PRIVATE)
   } catch {
-    // An open file is better than none.
+    // A file that others can read is better than none.
   }
 }
 
@@ -187,7 +187,7 @@ function stageBeside(
     if (like) {
       const own = fstatSync(descriptor)
       if (own.uid !== like.uid || own.gid !== like.gid) fchownSync(descriptor, like.uid, like.gid)
-      // The mode given on opening is cut by the process's mask.
+      // The mode given on opening is cut by the process's umask.
       fchmodSync(descriptor, like.mode & 0o777)
     }
     writeWhole(descriptor, content)
@@ -200,12 +200,13 @@ function stageBeside(
   }
 }
 
-/** Far longer than any write takes, another app's too. */
+/** How old a temporary file is when its writer counts as gone: far longer than any write takes. */
 const ABANDONED_AFTER_MS = 60_000
 
 /**
- * Always the same for a file, so that its next write takes away what a killed app left half done.
- * Not the file's own name, which may be as long as names can be.
+ * The temporary file beside a file, whose place it takes when it is complete. Its name stays the same,
+ * so that the next write removes what a killed app left half done. It holds a hash, since the file's
+ * own name may be as long as names can be.
  */
 export function stageOf(file: string): string {
   const name = createHash('sha256').update(basename(file)).digest('hex').slice(0, 12)

@@ -14,7 +14,7 @@ export function* folderEntries(path: string): Generator<Dirent> {
       folder.closeSync()
     }
   } catch {
-    // It is unreadable, or vanished meanwhile.
+    // The folder is unreadable, or vanished meanwhile.
   }
 }
 
@@ -35,7 +35,7 @@ export function keepFirst<T>(limit: number, compare: (a: T, b: T) => number) {
       kept.push(item)
       if (kept.length >= limit * 2) cut()
     },
-    /** In order, and how many were left out. */
+    /** The first items in order, and how many were left out. */
     result(): { first: T[]; unlisted: number } {
       cut()
       return { first: kept, unlisted: count - kept.length }

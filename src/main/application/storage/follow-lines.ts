@@ -4,28 +4,28 @@ import { splitLines } from './json-lines.ts'
 import { withRegularFile } from './regular-files.ts'
 
 const PIECE_BYTES = 1024 * 1024
-/** A line without end is passed over. */
+/** A line that doesn't end within this length is passed over. */
 const LONGEST_LINE_BYTES = 16 * 1024 * 1024
 const MARK_BYTES = 512
 const LINE_FEED = 0x0a
 const NOTHING = Buffer.alloc(0)
 
 interface LineTaker {
-  /** The file isn't the one it was: all that was taken counts for nothing. */
+  /** Called when a file is read from its start, or is gone: lines taken before count for nothing. */
   startAnew(): void
   take(line: string): void
 }
 
 interface Position {
   stats: Stats
-  /** Where the next line begins, and what stands before it. */
+  /** Where the next line begins. `mark` holds the bytes before it. */
   offset: number
   mark: Buffer
 }
 
 /**
- * Hands over the lines that were added to a journal of JSON records since the last call. One that
- * was rotated, shortened or rewritten is read anew. Answers whether a last line has yet to come to its end.
+ * Hands over the lines that were added to a journal of JSON records since the last call. One that was
+ * rotated, shortened or rewritten is read anew. Answers whether the last line is still unfinished.
  */
 export function followLines({ startAnew, take }: LineTaker): (file: string) => boolean {
   let known: Position | null = null

@@ -9,7 +9,7 @@ const FIRST_READ_BYTES = 64 * 1024
 /** A single row without end must not be read as a whole. */
 const MAX_READ_BYTES = 16 * 1024 * 1024
 const LINE_FEED = 0x0a
-/** Longer than any that begins in the part shown. Masking megabytes takes seconds. */
+/** How much of a bad line is masked, since megabytes take seconds: more than any secret's length. */
 const LONGEST_SECRET = 8000
 
 /**
@@ -22,7 +22,7 @@ export function safeReadJsonlTail(file: string, limit?: number): (unknown | Inva
     .map(readJsonLine)
 }
 
-/** As above, for files whose rows are shown: JSON that is no record counts as a bad line too. */
+/** As `safeReadJsonlTail`, for rows that are shown: JSON that is no record counts as a bad line too. */
 export function readRecordsTail(file: string, limit: number): Record<string, unknown>[] {
   return readLastLines(file, limit).reverse().map(readRecordLine)
 }
@@ -45,8 +45,8 @@ function invalidRow(line: string): InvalidRow {
 }
 
 /**
- * Those that aren't blank. A file from elsewhere may hold millions that are, so a whole run of them
- * parts two others.
+ * The lines of a text that aren't blank. A file from elsewhere may hold millions of blank ones, so a
+ * whole run of them counts as one line break.
  */
 export function splitLines(text: string): string[] {
   return text
@@ -63,7 +63,7 @@ export function readLastLines(file: string, limit: number): string[] {
         const start = Math.max(0, size - length)
         const bytes = Buffer.alloc(size - start)
         readSync(descriptor, bytes, 0, bytes.length, start)
-        // The first line may have begun before, in the middle of a character even.
+        // What was read may begin within a line, and even within a character.
         const firstWhole = start === 0 ? 0 : bytes.indexOf(LINE_FEED) + 1 || bytes.length
         const lines = splitLines(bytes.toString('utf8', firstWhole))
         if (start === 0 || lines.length >= limit || length >= MAX_READ_BYTES) {
@@ -105,7 +105,7 @@ export function appendJsonLine(file: string, row: unknown): void {
   })
 }
 
-/** For a journal that only the operator may read. */
+/** Appends a row to a journal that only the operator may read. */
 export function appendPrivateLine(file: string, row: unknown): void {
   ensureDir(file)
   if (!existsSync(file)) writeFileSync(file, '', { flag: 'wx', mode: PRIVATE })

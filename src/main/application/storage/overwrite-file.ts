@@ -19,12 +19,12 @@ export function writeWhole(descriptor: number, content: string | Uint8Array): vo
   fsyncSync(descriptor)
 }
 
-/** Not even the former content could be put back. */
+/** A write failed half-way, and the former content couldn't be put back either. */
 export class HalfWritten extends Error {}
 
 /**
- * Writes into the file itself, and through no link. A write that fails half-way, as on a full disk, puts the former
- * content back; a power cut in the middle may leave a mixture.
+ * Writes into the file itself, and through no link. A write that fails half-way, as on a full disk,
+ * puts the former content back; a power cut in the middle may leave a mixture.
  */
 export function overwriteFile(file: string, content: string | Uint8Array): void {
   const descriptor = openSync(file, constants.O_RDWR | (constants.O_NOFOLLOW ?? 0))
@@ -34,7 +34,7 @@ export function overwriteFile(file: string, content: string | Uint8Array): void 
       writeWhole(descriptor, content)
     } catch (error) {
       try {
-        // Its room on the disk is still its own.
+        // The former content still has its room on the disk.
         writeWhole(descriptor, former)
       } catch {
         throw new HalfWritten(errorMessage(error))

@@ -79,7 +79,7 @@ export function readRegularFileSync(file: string, limit = READ_LIMIT): Buffer {
   return withRegularFile(file, constants.O_RDONLY, read, limit)
 }
 
-/** `judge` sees the open file before it is read, and fails where it must not be. */
+/** `judge` gets the open file before it is read, and throws when it must not be. */
 export async function readRegularFile(
   file: string,
   limit = READ_LIMIT,
@@ -100,7 +100,7 @@ export async function readRegularFile(
   }
 }
 
-/** For files of any size. */
+/** Reads a file of any size, piece by piece. */
 export async function* readInPieces(file: string): AsyncGenerator<Buffer> {
   const handle = await openRegularFile(file, Number.POSITIVE_INFINITY)
   yield* handle.createReadStream() as AsyncIterable<Buffer>

@@ -11,7 +11,7 @@
 interface SecretShape {
   kind: string
   pattern: RegExp
-  /** May repeat what the pattern captured. */
+  /** What takes the secret's place. It may repeat what the pattern captured, as `$1`. */
   mask: string
   /** Made to be published: masked in text that is kept, but children may have it. */
   publishable?: true
@@ -28,9 +28,9 @@ const IS = String.raw`["'\\]{0,4}\s{0,4}[:=]\s{0,4}["'\\]{0,4}`
 /** Long, and of digits and letters of both cases: no word, placeholder or expression looks like it. */
 const MIXED = ['\\d', '[a-z]', '[A-Z]'].map((sign) => `(?=[\\w+/~-]{0,60}${sign})`).join('')
 const MADE_UP = String.raw`(?:[0-9a-f]{32,}|${MIXED}[\w+/~-]{16,}={0,2})(?![\w+/~(-]|\.\.|…)`
-/** A command up to its password. */
+/** A MySQL or MariaDB command up to its password. */
 const MYSQL = String.raw`((?:mysql(?:dump|admin)?|mariadb(?:-dump|-admin)?) (?:(?!mysql|mariadb)[^\n|;&]){0,400}?\s-p["']?)`
-/** The users "username", "Aladdin" and others that every manual shows. */
+/** Rules out the sign-ins of manuals in Base64, such as those of the users "username" and "Aladdin". */
 const NO_EXAMPLE = '(?!dXNlcm5hbWU6|dXNlcjpw|QWxhZGRpbjp|czZCaGRSa3F0Mz)'
 
 const KEYS_AND_TOKENS: readonly SecretShape[] = [
@@ -42,7 +42,7 @@ const KEYS_AND_TOKENS: readonly SecretShape[] = [
     pattern: /(?<!(?<!\\|\x1b\[[0-?]{0,40})[a-z])sk-[\w-]{16,}/,
     mask: KEY,
   },
-  // Wherever it stands: names made of words, as in "task-proj-…", hold no capitals.
+  // Also behind a letter: names made of words, as in "task-proj-…", hold no capitals.
   {
     kind: 'OpenAI-style key',
     pattern: /sk-(?:ant-[a-z]+\d\d|proj|svcacct)-(?=[\w-]{0,40}[A-Z])[\w-]{40,}/,
@@ -116,7 +116,7 @@ const KEYS_AND_TOKENS: readonly SecretShape[] = [
   },
 ]
 
-/** Documents are full of made-up ones, which nobody could commit if these were refused. */
+/** Commits aren't refused for these: documents are full of made-up passwords and sign-ins. */
 const PASSWORDS_AND_SIGN_INS: readonly SecretShape[] = [
   {
     kind: 'authorization header',
@@ -135,7 +135,7 @@ const PASSWORDS_AND_SIGN_INS: readonly SecretShape[] = [
   },
   {
     kind: 'session cookie',
-    // What follows in the header may be as good.
+    // The rest of the header is masked too: other cookies in it may sign one in as well.
     pattern: new RegExp(
       `([Cc]ookie${IS}(?:(?![Cc]ookie)[^\\n]){0,1000}?(?:[Ss]ess|SESS|sid|SID|[Aa]uth|[Tt]oken)[\\w.-]{0,40}=)${MADE_UP}[^\\n"']*`,
     ),
@@ -157,7 +157,7 @@ const PASSWORDS_AND_SIGN_INS: readonly SecretShape[] = [
     pattern: new RegExp(`${MYSQL}(?=[^\\s"']{0,40}\\d)[^\\s"'<>\${}]{8,}`),
     mask: VALUE,
   },
-  // Manuals show short ones.
+  // All other passwords of these commands are only masked: manuals show such ones.
   {
     kind: 'password of a command',
     pattern: new RegExp(`${MYSQL}[^\\s"'<>\${}[]+`),
@@ -166,7 +166,7 @@ const PASSWORDS_AND_SIGN_INS: readonly SecretShape[] = [
   },
   {
     kind: 'address with a password',
-    // Placeholders are none, nor is a port that an address of a person follows in a list.
+    // Neither a placeholder counts, nor a port behind which a list goes on with an email address.
     pattern:
       /(:\/\/[^\s:/@"'<>,]{0,200}:)(?!\d{1,5}["'<>,;|?#)\]}`])(?!(?:\$?\{[^\s{}]*\}|\$[A-Z_]+|<[^\s<>]*>|\*+|\[(?:redacted|REDACTED)[\w-]*\])@)[^\s/]+@/,
     mask: '$1[REDACTED]@',

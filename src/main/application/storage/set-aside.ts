@@ -1,6 +1,6 @@
 import { existsSync, renameSync } from 'node:fs'
 
-/** By the file that each was. */
+/** The copies' paths, by the path that each damaged file had. */
 const copies = new Map<string, string>()
 
 /** Makes room for a new file without losing a damaged one, which may hold work with a slip in it. */

@@ -65,7 +65,7 @@ export function requireWritableFolder(folder: string): void {
   accessSync(folder, constants.R_OK | constants.W_OK | constants.X_OK)
 }
 
-/** Node's own recursive way never returns where the system denies a folder as "not found". */
+/** Node's recursive `mkdir` never returns where the system denies a folder as "not found". */
 function makeFolder(folder: string): void {
   if (isFolder(folder)) return
   const parent = dirname(folder)
@@ -84,9 +84,9 @@ function copyFormerFolder(former: string, folder: string): void {
   })
 }
 
-/** What can't be read costs itself, not the rest. Sockets and pipes are left behind. */
+/** Leaves out what can't be read, and sockets and pipes. */
 function copyFolder(source: string, destination: string): void {
-  // A closed folder may hold open files.
+  // The copy always lets its owner write, or the files could not go in.
   mkdirSync(destination, { mode: statSync(source).mode | 0o700 })
   for (const entry of readdirSync(source, { withFileTypes: true })) {
     const from = join(source, entry.name)
