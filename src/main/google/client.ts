@@ -17,14 +17,14 @@ export interface GoogleToken {
 
 interface GoogleRequest {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
-  /** An undefined one is left out. */
+  /** Parameters whose value is undefined are left out. */
   query?: Record<string, string | number | boolean | undefined>
   body?: unknown
   signal?: AbortSignal
 }
 
 export interface GoogleClient {
-  /** Answers what the provider did: a record, or null where it had nothing to say. */
+  /** Answers the provider's JSON, or null where its answer was empty. */
   request(
     api: Exclude<GoogleEndpoint, 'token' | 'consent'>,
     path: string,

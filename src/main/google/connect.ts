@@ -5,14 +5,14 @@ import { createGoogleClient, type GoogleClient } from './client.ts'
 import { CLIENT_FILE, clientBlock } from './client-block.ts'
 import { TOKEN_FILES } from './token-files.ts'
 
-/** The blocks of the client file that each prefers. */
+/** In which blocks of the client file the calendar and the tasks look for their client first. */
 const CLIENT_BLOCKS = {
   calendar: ['googleCalendar', 'googleTasks', 'google_tasks', 'tasks'],
   tasks: ['googleTasks', 'google_tasks', 'tasks'],
 } as const
 type GoogleKind = keyof typeof CLIENT_BLOCKS
 
-/** Where the files of this kind are, in the first folder that has one of them. */
+/** Finds the client file and this kind's token file, each in the first folder that has one. */
 export function findGoogleFiles(kind: GoogleKind, folders: readonly string[]) {
   const find = (names: readonly string[]) =>
     folders.flatMap((folder) => names.map((name) => join(folder, name))).find(credExists)
@@ -32,7 +32,7 @@ export async function connectGoogle(
   return createGoogleClient(client, token, (fields) => saveToken(tokenFile, fields))
 }
 
-/** Other programs renew the same token, and the file may hold more than one needs. */
+/** Changes only these fields of the token file: other programs use it too, and it may hold more. */
 async function saveToken(file: string, fields: object): Promise<void> {
   try {
     await writeCred(file, { ...(await readSecret(file)), ...fields })
@@ -41,7 +41,7 @@ async function saveToken(file: string, fields: object): Promise<void> {
   }
 }
 
-/** What the parser says of a broken file quotes it. */
+/** Fails without the parser's message, which quotes a broken file, and so its secrets. */
 async function readSecret(file: string): Promise<Record<string, unknown>> {
   const contents = await readCredJson(file).catch(() => null)
   if (!isRecord(contents)) throw new Error(`${basename(file)} cannot be read`)

@@ -32,7 +32,7 @@ export async function exchange(
     const tooLong = `${address.hostname} didn't answer within ${LIMIT_MS / 1000} s`
     const cancelLimit = afterAwake(systemClock, LIMIT_MS, () => sending.destroy(new Error(tooLong)))
     const fail = (error: NodeJS.ErrnoException) => {
-      // Several addresses tried in vain give an error without words.
+      // When all addresses of a host fail, Node's error has no message.
       error.message ||= `${address.hostname} can't be reached (${error.code})`
       if (error.message === 'aborted') error.message = `${address.hostname} cut its answer off`
       reject(error)

@@ -4,7 +4,7 @@ import { shellQuote } from '../../shared/terminals/typed-text.ts'
 import { NODE_BIN } from '../application/programs/processes.ts'
 import { missingClient } from './own-client.ts'
 
-/** They say where the mailbox is kept and whose it is: a terminal of the operator's has none of them. */
+/** Variables for the place and owner of the mailbox, which the operator's own terminals may lack. */
 const PLACES = [
   'ORRELIN_MAIL_DIR',
   'ORRELIN_CREDS_DIR',
@@ -19,7 +19,7 @@ export function googleSetup(appRoot: string): GoogleSetup {
   return { setupCommand: googleSetupCommand(appRoot), ...(missing && { missingClient: missing }) }
 }
 
-/** Connects mail and calendar when it is run in a terminal of this machine, as it stands. */
+/** The command that connects mail and calendar, ready to be run in a terminal of this machine. */
 export function googleSetupCommand(appRoot: string, environment = process.env): string {
   const given = PLACES.filter((name) => environment[name])
   const script = join('scripts', 'mail-setup-oauth.cjs')
