@@ -3,12 +3,12 @@ interface Waiting {
   start: () => Promise<unknown>
 }
 
-/** Each is a process, and reads and writes the store. */
+/** How many mail actions run at once: each is a process that reads and writes the mailbox. */
 const MOST_AT_ONCE = 4
 
 /**
- * A hundred threads are archived by a hundred programs: a few at a time, and those for one thread in
- * their order, or a quick second key press could be overtaken by the first.
+ * Runs mail actions, each a program, a few at a time. Those for one thread keep their order, or the
+ * first of two quick key presses could be carried out last.
  */
 export function createActionQueue() {
   const waiting: Waiting[] = []

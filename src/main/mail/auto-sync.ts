@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '../application/clock.ts'
 
 const MAIL_AUTO_SYNC_INTERVAL_MS = 300_000
-/** For the operator's own request to get in between. */
+/** The pause before a sync goes on, so that the operator's own request can get in between. */
 const GO_ON_MS = 2000
 
 /** Asks for a sync every few minutes. `sync` judges whether there is anything to do; it never fails. */
@@ -19,7 +19,7 @@ export function createAutoSync(sync: () => Promise<unknown>, clock: Clock = syst
     start(): void {
       if (!cancel) wait(MAIL_AUTO_SYNC_INTERVAL_MS)
     },
-    /** The last sync left something to do. */
+    /** Syncs again soon, since the last sync left something to do. */
     goOn(): void {
       if (cancel) wait(GO_ON_MS)
     },

@@ -2,7 +2,7 @@ import { Tokenizer } from 'htmlparser2'
 
 const UNSEEN = new Set(['script', 'style', 'title', 'template'])
 const HIDDEN = /display\s*:\s*none/i
-/** Without an end tag one of these would hide the rest of the mail. */
+/** Elements that may have no end tag: hiding one would hide the rest of the mail. */
 const MAYBE_UNCLOSED =
   /^(?:area|base|br|col|dd|dt|embed|hr|img|input|li|link|meta|p|param|source|track|wbr)$/
 const PARAGRAPH = /^(?:p|h[1-6]|ul|ol|table|pre|blockquote|hr)$/
@@ -15,12 +15,12 @@ const BULLET = '•'
 const GAPS = ['', ' ', ' · ', '\n', '\n\n'] as const
 const [NONE, SPACE, CELL, LINE, BLANK_LINE] = [0, 1, 2, 3, 4]
 
-/** Whoever writes more than this doesn't only ask for another mail program. */
+/** In words. A longer text is the mail itself, not just a notice that HTML can't be shown. */
 const LONGEST_NOTICE = 60
 
 /**
- * The text of a mail that holds both. It may be missing, or say no more than that HTML can't be shown:
- * then the words of the HTML belong to it.
+ * The text to show of a mail that holds both text and HTML. The text may be missing, or say no more
+ * than that HTML can't be shown: then the words of the HTML belong to it.
  */
 export function textBesideHtml(text: string, html: string): string {
   if (text.trim().split(/\s+/, LONGEST_NOTICE + 1).length > LONGEST_NOTICE) return text
@@ -29,7 +29,7 @@ export function textBesideHtml(text: string, html: string): string {
   return isToldBy(words, text) ? words : `${text.trim()}\n\n${words}`
 }
 
-/** At least half of its words. */
+/** Whether `teller` has at least half of the words of `told`. */
 function isToldBy(teller: string, told: string): boolean {
   const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
   const known = new Set(wordsOf(teller))
@@ -82,7 +82,7 @@ export function htmlText(html: string): string {
     const open = hidden?.get(name)
     if (open) hidden?.set(name, open - 1)
     else {
-      // What was opened outside of a hidden element ends that as well.
+      // The end tag of an element around the hidden one ends that as well.
       hidden = null
       space(name)
     }

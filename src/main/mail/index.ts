@@ -16,7 +16,7 @@ import { createAutoSync } from './auto-sync.ts'
 import { textBesideHtml } from './html-text.ts'
 import { createMailScripts } from './scripts.ts'
 
-/** The pages speak last when the app ends, and say several things at once. */
+/** How long mail actions are gathered while the app ends: its pages may send several at once. */
 const LAST_WORDS_MS = 30
 
 /** The mailbox as it lies on this machine. What changes it or asks the provider is a script. */
@@ -25,7 +25,7 @@ export function createMail(
 ) {
   const scripts = createMailScripts(app)
   const queue = createActionQueue()
-  /** Asked for, but not begun. */
+  /** Mail actions that were asked for, but haven't begun. */
   const waiting = new Set<MailAction>()
   let isSyncing = false
   let isEnding = false
@@ -79,7 +79,7 @@ export function createMail(
         if (!found.ok) return found
         const messages: MailMessage[] = []
         for (const message of found.thread.messages) {
-          // Each may hold much HTML to read.
+          // A message may hold much HTML to read, which must not hold up this process.
           await nextTurn()
           messages.push(withheldMailHtml(message))
         }
@@ -142,7 +142,7 @@ function mailState(): Partial<MailStatus> | null {
   }
 }
 
-/** It is active content from outside senders, and scrubbing it was no safety boundary. */
+/** Keeps HTML from the page: it is active content of strangers, which no scrubbing makes safe. */
 function withheldMailHtml({ bodyHtml, ...message }: MailMessage): MailMessage {
   if (bodyHtml === undefined) return message
   const withheld = { ...message, bodyHtmlWithheld: Boolean(bodyHtml) }

@@ -12,8 +12,8 @@ const ACTION = { name: 'mail-action', totalMs: 30_000, outputBytes: 2 * 1024 * 1
 const SYNC = { name: 'mail-sync', totalMs: 120_000, outputBytes: 4 * 1024 * 1024 }
 
 /**
- * A message on its way must arrive also when the app is quit: these programs end by themselves, soon
- * and at the latest at their own limit.
+ * For programs that aren't ended with the app: a message on its way must arrive. They end by
+ * themselves, soon and at the latest at their own limit.
  */
 const UNOWNED: Pick<App, 'registerOwnedChild'> = { registerOwnedChild: () => null }
 
@@ -87,7 +87,7 @@ export function createMailScripts({
       return (answer as MailActionResult | null) ?? { ok: false, error, ...mayBeSent }
     },
 
-    /** For an app that ends: one program does the rest by itself. */
+    /** Leaves these actions to one program, which goes on when the app has ended. */
     leaveBehind(requests: readonly MailAction[]): void {
       void run({
         script: ACTION,
@@ -107,7 +107,7 @@ export function createMailScripts({
           event: 'mail.sync',
           label: source === 'manual' ? 'Mail sync' : 'Mail auto-sync',
           command: ['mail-sync', ...args, '--json'].join(' '),
-          // A healthy mailbox would fill the log.
+          // Only failures of automatic syncs are logged: the others would fill the log.
           failuresOnly: source === 'automatic',
         },
       })
