@@ -24,7 +24,7 @@ function open(url: string, authority = '', limits?: Parameters<typeof openDataba
   return database
 }
 
-/** Connecting may take as long as ever. */
+/** Looks for stuck connections soon, but lets connecting take as long as ever. */
 const SOON = { checkEveryMs: 500 }
 
 it('says that there is no database, and never shows an address that it cannot read', async () => {

@@ -4,14 +4,14 @@ import { DatabaseNotConfigured } from './settings.ts'
 /** The database answers, but its tables aren't those that the app relies on. */
 export class TablesUnfit extends Error {}
 
-/** The right to write is given by whoever runs the database. */
+/** PostgreSQL's code for a missing right, which whoever runs the database gives. */
 const FORBIDDEN = '42501'
 /** Values that don't fit, or break a rule of the table, a view or a trigger. */
 const REFUSED_VALUES = /^(22|23|44|P0)...$/
 /** What the statement names isn't there, or is of another kind. */
 const UNKNOWN_NAMES = /^(0A|3D|3F|42)...$/
 
-/** By PostgreSQL's own codes, whose first two characters are the class. Its words are translated. */
+/** Judged by PostgreSQL's codes, whose first two characters are the class: messages are translated. */
 export function databaseFailure(error: unknown): DatabaseFailure {
   const { cause, code } = error as { cause?: unknown; code?: unknown }
   const reasons = [error, cause]

@@ -21,9 +21,9 @@ export interface Database {
 }
 
 const MOST_CONNECTIONS = 4
-/** A network that swallows packets never refuses a connection. Statements may take their time. */
+/** For connecting alone: a network that swallows packets never refuses. Statements may take longer. */
 const CONNECT_LIMIT_MS = 10_000
-/** How often a connection at work is looked after. */
+/** How often a connection is checked whose statement hasn't been answered. */
 const CHECK_EVERY_MS = 5000
 /** How soon a connection that says nothing is asked whether its server is still there. */
 const KEEP_ALIVE_MS = 10_000
@@ -114,20 +114,20 @@ export function openDatabase(
 
     close() {
       void pool?.then((opened) => opened.end()).catch(() => {})
-      // Pages have their last words after this.
+      // Pages may save something while they close, after this: that opens a new pool.
       pool = undefined
     },
   }
 }
 
-/** The server said no: nothing was written. */
+/** Whether the server refused the statement, so that nothing was written. */
 export function isRefusedStatement(error: unknown): boolean {
   return (error as { severity?: unknown }).severity === 'ERROR'
 }
 
 /**
- * The connection ended during a statement, and another can be had at once: whether the statement was
- * carried out is open. A server that ends says so in its last words.
+ * The connection ended during a statement: whether that was carried out is open, and another
+ * connection can be had at once. A server that shuts down says so by the severity "FATAL".
  */
 export function isHangUp(error: unknown): boolean {
   const { severity, code, message } = error as { [key: string]: unknown }
@@ -139,14 +139,14 @@ export function isHangUp(error: unknown): boolean {
   )
 }
 
-/** Most servers speak in UTC. Long lists hold thousands of moments, and parsing one is slow. */
+/** A moment in UTC as ISO text; null for others. Parsing is slow, and a long list holds thousands. */
 function utcText(moment: string): string | null {
   if (!moment.endsWith('+00') || moment[10] !== ' ') return null
   const milliseconds = moment.slice(20, -3).slice(0, 3).padEnd(3, '0')
   return `${moment.slice(0, 10)}T${moment.slice(11, 19)}.${milliseconds}Z`
 }
 
-/** Infinite moments are numbers. */
+/** The parser answers a number for the moment "infinity". */
 function isoText(moment: unknown): string {
   return moment instanceof Date ? moment.toISOString() : String(moment)
 }

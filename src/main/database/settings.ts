@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { record, text } from '../../shared/values.ts'
 import { readJson, readText } from '../application/storage/files.ts'
 
-/** Where the team's database is. The connection's own rules aren't up to these. */
+/** Where the team's database is. Nothing here turns off encryption or the check of its server. */
 export interface DatabaseSettings {
   host: string
   port: number

@@ -1,20 +1,21 @@
 import type { Socket } from 'node:net'
 import type { Client, Pool, PoolClient } from 'pg'
 
-/** Behind a proxy, or without the right to ask, nobody can say whether the server is still at work. */
+/** How long a statement may take whose state can't be asked: behind a proxy, or without the right. */
 const UNKNOWN_LIMIT_MS = 60_000
 
-/** The server may have answered a moment ago, and a long answer be on its way. */
+/** How long to wait for an answer that the server may have sent just before it was asked. */
 const ANSWER_MS = 1000
 
 /**
- * A statement that went into a dead network would wait for a quarter of an hour, and whoever asked
- * with it. Statements may take their time, but meanwhile the server must accept another connection and
- * still be at work. Else only new connections are of use, and all older ones that rest go too.
+ * Ends connections that are stuck: a statement that went into a dead network would wait for a quarter
+ * of an hour. Statements may take their time, but meanwhile the server must accept another connection
+ * and still be at work. Otherwise its connection is ended, and if a new one works, so are all idle
+ * ones that are older than the statement.
  */
 export function endStuckConnections(pool: Pool, createClient: () => Client, everyMs: number): void {
   const watches = new Map<PoolClient, NodeJS.Timeout>()
-  /** Since when they are there. */
+  /** When each connection was made. */
   const connected = new Map<PoolClient, number>()
 
   async function check(busy: Client, since: number, isBusy: () => boolean): Promise<void> {
@@ -29,11 +30,11 @@ export function endStuckConnections(pool: Pool, createClient: () => Client, ever
       if (await isAtWork(probe, busy, since)) return
       await new Promise((resolve) => setTimeout(resolve, ANSWER_MS))
       if (!isSilent()) return
-      // As if the other side had hung up: whoever asked may ask again.
+      // Looks as if the server had hung up, after which a statement may be run once more.
       hangUp(busy)
       for (const [client, at] of connected) if (at < since && !watches.has(client)) hangUp(client)
     } catch (error) {
-      // It may be there and have no room for one more.
+      // The server may be there, but have no room for one more connection.
       if ('severity' in (error as object) || !isSilent()) return
       // Ending a client in the middle of a statement fails that one.
       busy.end().catch(() => {})
@@ -56,12 +57,12 @@ export function endStuckConnections(pool: Pool, createClient: () => Client, ever
   })
 }
 
-/** The pool's clients are whole ones. */
+/** `PoolClient` hides the connection in its types, but each is a whole `Client`. */
 function hangUp(client: Client | PoolClient): void {
   ;(client as Client).connection.stream.destroy()
 }
 
-/** A server that waits for the rest of a statement isn't. */
+/** Whether the server works on a statement. One that waits for the rest of it doesn't. */
 async function isAtWork(probe: Client, busy: Client, since: number): Promise<boolean> {
   const { rows } = await probe
     .query(
@@ -76,7 +77,7 @@ async function isAtWork(probe: Client, busy: Client, since: number): Promise<boo
   return state === 'active' && wait_event !== 'ClientRead'
 }
 
-/** The number by which the server, or the proxy before it, knows the connection. */
+/** The process id by which the server, or the proxy before it, knows the connection. */
 function processOf(client: Client): number | null {
   return (client as Client & { processID: number | null }).processID
 }
