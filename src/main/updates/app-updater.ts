@@ -14,7 +14,7 @@ interface AppUpdaterOptions {
   exitNow: () => void
 }
 
-/** The updater in this app's place: its folders, its windows and its notices. */
+/** The updater with this app's folders, windows and notices. */
 export function createAppUpdater(
   app: App,
   { client, state, openWindow, exitNow }: AppUpdaterOptions,
@@ -45,7 +45,7 @@ export function createAppUpdater(
   })
 }
 
-/** Not waited for: the app works, only its updates can't install. */
+/** Warns that updates can't install. Nobody waits for the answer: the app works all the same. */
 export async function warnOfTranslocation(app: App, updater: Updater): Promise<void> {
   if (!updater.status().translocated || app.startup.QA_SILENT) return
   try {
@@ -63,7 +63,7 @@ export async function warnOfTranslocation(app: App, updater: Updater): Promise<v
   }
 }
 
-/** The start itself has ended: two apps can't share their data. */
+/** Called when a newer version was started: it has ended, since two apps can't share their data. */
 export async function warnOfNewerVersion(app: App): Promise<void> {
   const name = app.startup.APP_DISPLAY_NAME
   try {
@@ -76,6 +76,6 @@ export async function warnOfNewerVersion(app: App): Promise<void> {
       parent: app.firstWindow(),
     })
   } catch {
-    // The start has said the same.
+    // The newer version has said the same as it ended.
   }
 }

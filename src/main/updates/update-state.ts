@@ -46,7 +46,7 @@ export function initialUpdateStatus(
 }
 
 export function nextUpdateStatus(status: UpdateStatus, event: UpdateEvent): UpdateStatus {
-  // Where updates can't install, that stays the thing to say when there is nothing else.
+  // A translocated app can't install updates: its status says so whenever there is no other error.
   const error = status.translocated ? TRANSLOCATION_MSG : null
   switch (event.type) {
     case 'checkRequested':

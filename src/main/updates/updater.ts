@@ -46,7 +46,7 @@ export function createUpdater(options: UpdaterOptions) {
   let disarmWatchdog = () => {}
 
   const copy = (): UpdateStatus => ({ ...status, settings: { ...status.settings } })
-  /** The client, when it can be asked for anything. */
+  /** The update client, or null where updates aren't supported or set up. */
   const usableClient = () => (status.supported && status.configured ? client : null)
 
   function apply(event: UpdateEvent): UpdateStatus {
@@ -115,7 +115,7 @@ export function createUpdater(options: UpdaterOptions) {
     return ask(() => source.check())
   }
 
-  /** Some installers wait for ever for a process that does not end; then it is ended. */
+  /** Installs the staged update. An app that stays open then is ended: some installers wait for ever. */
   function quitAndInstallWithWatchdog(context: string): void {
     disarmWatchdog = clock.after(INSTALL_WATCHDOG_MS, () => {
       logger.error(
@@ -123,7 +123,7 @@ export function createUpdater(options: UpdaterOptions) {
       )
       options.exitNow()
     })
-    // The client closes every window, and whoever sees them close must know why.
+    // Set first: the client closes all windows, and quitting must then know why.
     status = nextUpdateStatus(status, { type: 'installRequested' })
     try {
       client?.quitAndInstall()
