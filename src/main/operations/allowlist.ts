@@ -7,7 +7,7 @@ export interface AllowlistEntry {
   id: string
   label: string
   cwd: string
-  /** `node` stands for this program, which runs the Core's scripts. */
+  /** `node` stands for the Node.js that runs the app, which runs the Core's scripts too. */
   command: string
   args: string[]
   /** A file of the Core without which there is nothing to run. */

@@ -17,7 +17,7 @@ const PREVIEW_LENGTH = 4000
 interface CommandRunnerOptions {
   allowlist: readonly AllowlistEntry[]
   coreRoot: string
-  /** In the Core. */
+  /** The folder of the Core that keeps the output of each run. */
   runFolder: string
   /** Fails for a folder outside the approved roots, else answers its real path. */
   assertAllowedCommandCwd(folder: string): string

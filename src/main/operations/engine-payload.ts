@@ -9,7 +9,7 @@ const DELIVERABLES_KEPT = 40
 const LOGS_KEPT = 40
 const AUTOMATIONS_KEPT = 120
 
-/** Reads the whole Core synchronously for the most part: a task for the worker thread. */
+/** Reads the whole Core synchronously for the most part: a task for the engine's process. */
 export async function computeEnginePayload(
   engineFolder: string,
   coreRoot: string,
@@ -56,7 +56,7 @@ function recentLogs(coreRoot: string): LogFileEntry[] {
 const DATE =
   /(?:19|20)\d\d([-_.]?)(?:0[1-9]|1[0-2])\1(?:0[1-9]|[12]\d|3[01])(?:[-_.T]?\d+)*|1\d{9,12}/g
 
-/** Those of one job differ by a date; any other number may tell jobs apart. */
+/** The logs of one job differ by a date in their names; any other number may tell jobs apart. */
 function newestOfEachJob(logs: LogFileEntry[]): LogFileEntry[] {
   const newest = new Map<string, LogFileEntry>()
   for (const log of logs) {

@@ -6,7 +6,7 @@ export type HostProbe = [program: string, ...args: string[]]
  */
 const CLAUDE_SESSIONS = `ps -axwwo pid=,rss=,command= | awk '$3 == "claude" || $3 ~ /\\/claude$/ { print $1, $2, $3 (/--effort(=| +)max([^A-Za-z0-9_]|$)/ ? " --effort max" : "") }'`
 
-/** In the words of macOS. */
+/** Prints the swap of Linux in the words of macOS. */
 const SWAP_OF_LINUX =
   '/^SwapTotal:/ { total = $2 / 1024 } /^SwapFree:/ { free = $2 / 1024 } END { printf "total = %.2fM  used = %.2fM  free = %.2fM\\n", total, total - free, free }'
 

@@ -113,7 +113,7 @@ function credentialDanger({ label, path, risk }: CredentialSourceReport): Danger
   return risk === 'missing' ? [{ severity: 'info', label: `${label} missing`, detail: path }] : []
 }
 
-/** The Core's index must never take in patients' health information. */
+/** Looks at the guard that keeps patients' health information (PHI) out of the Core's index. */
 function readIndexGuard(file: string): SecurityDiagnostics['phiIndexGuard'] {
   const content = readText(file) ?? ''
   return {

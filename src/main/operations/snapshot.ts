@@ -31,7 +31,7 @@ export function createSnapshot(sources: SnapshotSources): () => Promise<JsonText
     try {
       lastGood = await sources.askWorker()
     } catch (failure) {
-      // What is too slow or hangs there would do so here, and the whole app with it.
+      // What is too slow or hangs in the worker would do so here, and the whole app with it.
       if (!lastGood && isLate(failure)) throw new Error(CORE_IS_SLOW)
       lastGood ??= await sources.computeHere()
     }
