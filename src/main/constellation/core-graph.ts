@@ -12,7 +12,7 @@ export async function constellationHtml(engineFolder: string): Promise<BuiltDocu
   return withRevision(joinToApp(renderGraphHtml(await collect()), engineFolder))
 }
 
-/** Adds what lets the page open files and obey the app. It runs before the page's own scripts. */
+/** Adds the script that lets a graph document open files and obey the app, before its own scripts. */
 export function joinToApp(page: string, engineFolder: string): string {
   const block = readFileSync(join(engineFolder, 'host-block.html'), 'utf8')
   return page.replace('<head>', () => `<head>${block}`)

@@ -14,7 +14,7 @@ const EXPIRED_PAGE = `<!doctype html><html lang="en"><meta charset="utf-8"><titl
 
 /** Holds the newest graph documents for the frames that show them. */
 export function createConstellationDocuments(now: () => number = Date.now) {
-  /** By URL, the first stored first. */
+  /** The documents by URL, the first stored first. */
   const constellationDocuments = new Map<string, string>()
   /** From tag and revision to the URL that has them. */
   const constellationDocumentUrls = new Map<string, string>()
@@ -63,7 +63,7 @@ export function createConstellationDocuments(now: () => number = Date.now) {
   }
 }
 
-/** What a host name can hold. */
+/** The tag with only what a host name can hold. */
 function safeTag(fileTag: string): string {
   const tag = fileTag
     .toLowerCase()

@@ -6,7 +6,7 @@ import { type BuiltDocument, withRevision } from './revision.ts'
 
 const mainFolder: string = workerData
 
-/** Listing thousands of entries takes long, and some disks never answer. */
+/** Done in a thread, since listing thousands of entries takes long, and some disks never answer. */
 const tasks = {
   render: (folder: string, viewMode: GraphViewMode): BuiltDocument =>
     withRevision(renderFolderGraph(mainFolder, folder, { viewMode })),

@@ -12,7 +12,7 @@ import type { BuiltDocument } from './revision.ts'
 
 const FOLDER_TIMEOUT_MS = 20_000
 
-/** A thread apart from the engine's: a slow disk must not hold up the dashboard. */
+/** A thread apart from the engine's process: a slow disk must not hold up the dashboard. */
 function createFolderGraphClient(mainFolder: string) {
   return createWorkerClient<FolderGraphTasks>(
     () => startWorker(mainFolder, 'constellation/folder-graph-worker.js', mainFolder),
@@ -34,7 +34,7 @@ export function createConstellation(
     const workspace = workspaces.findWorkspace(workspaceId)
     const connected = workspace?.builtin ? null : workspace
     const tag = `${connected?.id ?? 'default'}-${viewMode}`
-    // A Core that the operator chose may have folders for its agents; those say more.
+    // A Core that the operator chose is shown as a folder: its agents may have folders that say more.
     const folder = connected?.path ?? (CORE_IS_CUSTOM ? CORE_ROOT : null)
     const { html, revision } = folder
       ? await askForFolder('render', folder, viewMode)

@@ -5,7 +5,7 @@ export interface BuiltDocument {
   revision: string
 }
 
-/** The same for documents that differ in nothing but the time they were built. */
+/** A document's hash, the same for documents that differ in nothing but the time they were built. */
 export function constellationRevision(html = ''): string {
   const lasting = html.replace(/("generatedAtMs"\s*:\s*)\d+/g, '$1<volatile>')
   return createHash('sha256').update(lasting).digest('hex').slice(0, 10)

@@ -3,7 +3,7 @@ import { CONSTELLATION_SEATS, type SeatId } from '../../../shared/constellation/
 interface Territory {
   /** Chooses the accent and the glyph of the agent's satellites. */
   bucket: string
-  /** Suggested where the folder holds too little for the agent. */
+  /** Spaces that are suggested where the folder holds too little for the agent. */
   areas: [string, string, string]
   /** Names of entries that are the agent's. */
   match: RegExp
@@ -63,7 +63,7 @@ export const AGENTS = CONSTELLATION_SEATS.map((seat) => ({ ...seat, ...TERRITORI
 
 export type GraphAgent = (typeof AGENTS)[number]
 
-/** Whose an entry is: the first agent that claims its name, else that of operations. */
+/** The agent that an entry belongs to: the first that claims its name, else that of operations. */
 export function ownerFor(entryName: string): SeatId {
   return AGENTS.find((agent) => agent.match.test(entryName))?.id ?? 'oskin'
 }

@@ -40,13 +40,13 @@ export function readContents(folder: string): (agentId: string) => AgentContents
   }
 }
 
-/** A folder with one of their own for at least half of the agents shows what these hold. */
+/** Whether at least half of the agents have a folder of their own here: the graph then shows these. */
 function hasAgentFolders(folder: string): boolean {
   const present = AGENTS.filter(({ id }) => isFolder(join(folder, 'agents', id)))
   return present.length >= AGENTS.length / 2
 }
 
-/** What lies at the top goes to the agents that claim its names. */
+/** Gives each entry at the top of the folder to the agent that claims its name. */
 function shareOutEntries(folder: string, shownElsewhere: string[]): Map<string, IndexItem[]> {
   const shares = new Map<string, IndexItem[]>()
   const entries = readdirSync(folder, { withFileTypes: true })

@@ -70,7 +70,7 @@ export function buildAgentGraph(
 
 interface Branch {
   node: FolderNode
-  /** The node it hangs on. */
+  /** The id of the node to which this one is linked. */
   source: string
 }
 
@@ -152,7 +152,7 @@ function agentBranch(
 
 type Space = Pick<IndexItem, 'label' | 'dir' | 'abs'>
 
-/** What is there, each name once; then, where that is little, what the agent suggests. */
+/** An agent's satellites: what the folder holds, each name once, and suggestions if that is little. */
 function chooseSpaces(folder: string, agent: GraphAgent, { items }: AgentContents): Space[] {
   const chosen = new Map<string, Space>()
   const add = (space: Space) => {
@@ -165,7 +165,7 @@ function chooseSpaces(folder: string, agent: GraphAgent, { items }: AgentContent
   return [...chosen.values()]
 }
 
-/** Real as soon as the operator has made the folder for it. */
+/** A suggested space, which can be opened as soon as the operator has made its folder. */
 function suggestion(folder: string, { id }: GraphAgent, label: string): Space {
   const abs = join(folder, spacePath({ agentId: id, label }))
   return isFolder(abs) ? { label, dir: true, abs } : { label, dir: false, abs: '' }
@@ -178,7 +178,7 @@ function around(center: { x: number; y: number }, distance: number, angle: numbe
   }
 }
 
-/** Keeps neighbours from moving in step. */
+/** Where a node begins its movement, so that neighbours don't move in step. */
 function phaseFor(index: number): number {
   return rounded((index * 1.39) % 6.283, 3)
 }

@@ -6,7 +6,7 @@ import type {
 import { fillPage, type GraphPage } from '../../engine/graph/fill-page.ts'
 import { buildAgentGraph, type FolderGraph } from './model.ts'
 
-/** More than that the inspector doesn't list, and a folder may hold thousands. */
+/** The inspector lists no more items of a group, and a folder may hold thousands. */
 const LISTED_ITEMS = 8
 
 /** The document that shows a folder as a graph, built from what is there now. */
