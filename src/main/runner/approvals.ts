@@ -6,7 +6,7 @@ import { parseRecord, record, records, text, textOrList } from '../../shared/val
 import { readFolder, readText, safeStat } from '../application/storage/files.ts'
 import { redact } from '../application/storage/redact.ts'
 
-/** It names a file and becomes an argument, where a leading dash would make it an option. */
+/** An approval's id names a file and is an argument, where a leading dash would make it an option. */
 export function isApprovalId(id: string): boolean {
   return /^[A-Za-z0-9._][A-Za-z0-9._-]{0,199}$/.test(id)
 }
@@ -14,11 +14,11 @@ export function isApprovalId(id: string): boolean {
 interface StoredApproval
   extends Pick<ApprovalRecord, 'status' | 'decidedBy' | 'decidedAt' | 'writtenMs'> {
   /**
-   * By which the record calls itself. Where that isn't its file's name, nobody may decide on what it
-   * says: the decision would let another approval through.
+   * The id that the record gives itself. Where that isn't its file's name, nobody may decide on what
+   * it says: the decision would let another approval through.
    */
   id: string
-  /** All that it says. */
+  /** The record as it was read. */
   said: Record<string, unknown>
 }
 

@@ -2,7 +2,7 @@ import { EMPTY_RUN_COUNTS, type RunCounts, type RunnerRun } from '../../shared/r
 
 const COUNTED = ['held', 'denied', 'error', 'skipped', 'ok', 'completed'] as const
 
-/** Of the runs that are shown: whoever reads of an alarm finds the run that raised it. */
+/** Counts the runs that are shown: whoever reads of an alarm finds the run that raised it. */
 export function summarizeRunnerRuns(runs: readonly RunnerRun[]): RunCounts {
   const counts = { ...EMPTY_RUN_COUNTS }
   for (const run of runs) {
@@ -15,7 +15,7 @@ export function summarizeRunnerRuns(runs: readonly RunnerRun[]): RunCounts {
   return counts
 }
 
-/** It had a real effect, and goes back to no approval. */
+/** Whether a run had a real effect outside that no human approved. */
 export function isUnauthorized({ executed, resumedFrom }: RunnerRun): boolean {
   return !resumedFrom && executed.some((action) => action.armed && action.executed)
 }

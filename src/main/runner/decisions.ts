@@ -12,7 +12,7 @@ const OUTPUT_LENGTH = 4000
 interface Decision {
   id: string
   decision: string
-  /** Of the record that the operator saw; empty for whoever knows only the id. */
+  /** The revision of the record that the operator saw; empty for callers that know only the id. */
   revision: string
 }
 

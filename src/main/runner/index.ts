@@ -42,7 +42,7 @@ export function runnerHandlers(
     'kelvo:getRunnerRuns': (_page, limit) =>
       envelope(
         async () => {
-          // Its log would read as one without a single alarm.
+          // The log of a missing Core would read as one without a single alarm.
           requireCore(CORE_ROOT)
           const runs = await read('readRuns', RUNNER_RUNS_LOG, limit)
           return {

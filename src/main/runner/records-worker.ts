@@ -1,5 +1,5 @@
 import { answerWorkerTasks } from '../application/programs/worker-tasks.ts'
 import { recordTasks } from './records.ts'
 
-/** Approvals pile up for years, and a run may log all that its agent wrote. */
+/** Read in a thread: approvals pile up for years, and a run may log all that its agent wrote. */
 answerWorkerTasks(recordTasks)

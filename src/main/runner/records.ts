@@ -9,7 +9,7 @@ import { isUnauthorized } from './counts.ts'
 
 const DEFAULT_RUNS = 100
 const MOST_RUNS = 500
-/** A busy runner logs hundreds of runs in minutes, which must not end an alarm unseen. */
+/** How long an unauthorized run stays listed, though a busy runner logs hundreds of runs in minutes. */
 const ALARM_MS = 7 * 86_400_000
 /** A run may log all that its agent wrote, and a page gets hundreds of runs. */
 const TEXT_LENGTH = 2000

@@ -12,7 +12,7 @@ interface RunnerStart {
   args: readonly string[]
   totalMs: number
   outputBytes: number
-  /** Says that it failed when the runner itself says nothing. */
+  /** The error to report when a runner that failed says nothing itself. */
   failure: string
 }
 
@@ -29,7 +29,7 @@ export interface RunnerProgram {
   run(start: RunnerStart): Promise<RunnerEnd>
 }
 
-/** The automation runner of the Core: a script that this program runs itself. */
+/** The Core's automation runner: a script that the app runs by its own Node.js. */
 export function createRunnerProgram(
   app: Pick<App, 'registerOwnedChild'>,
   coreRoot: string,
@@ -47,7 +47,7 @@ export function createRunnerProgram(
       program: NODE_BIN,
       args: [RUNNER_CLI_REL, ...args],
       cwd,
-      // Set to nothing, not left out: the runner's own settings could arm it then.
+      // Empty, not left out: else the runner's own settings could arm its write lane.
       env: runAsNodeEnv({ ORRELIN_RUNNER_WRITE_LANE: '' }),
       // A decision is carried out to its end, also when its page goes.
       owner: null,
