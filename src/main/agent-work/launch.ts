@@ -17,10 +17,10 @@ import { findWorkFolder } from './work-folder.ts'
 
 export interface WorkOrder {
   agentId: unknown
-  /** None means where the operator is. */
+  /** The folder to work in. Without one, work starts where the operator is. */
   rootPath: unknown
   brief: unknown
-  /** Overrides the folder's policy. */
+  /** Whether the session outlives the app. Overrides the folder's policy. */
   persistent?: boolean
   surface?: 'agent-work' | 'grid-worker'
   taskId?: string
@@ -122,7 +122,7 @@ function describeSession(agent: string, { surface = 'agent-work', taskId, gridLa
   }
 }
 
-/** Arguments end at a null character, and the rest of the brief would go missing. */
+/** The brief without null characters: arguments end at one, and the rest would go missing. */
 export function trimmedBrief(brief: unknown): string {
   return text(brief).replaceAll('\0', '').trim()
 }

@@ -1,6 +1,6 @@
 import type { WorkLaunchResult } from '../../shared/agent-work/types.ts'
 
-/** Several windows may show a plan, and the operator may press "Build" in each. */
+/** Starts one session at a time for a plan: several windows may show it, each with a "Build" button. */
 export function createPlannedWork(isLive: (sessionId: string) => boolean) {
   /** The session that carries out a plan; null while it starts. */
   const sessions = new Map<string, string | null>()

@@ -25,7 +25,7 @@ export function findWorkFolder(
   return { root, workspaceId: workspaceIdForRoot(workspaces, root) }
 }
 
-/** Whose notifications will tell of the end. */
+/** The workspace whose notifications tell that the work has ended. */
 function workspaceIdForRoot(
   { connectedWorkspaces }: Pick<Workspaces, 'connectedWorkspaces'>,
   root: string,

@@ -30,14 +30,14 @@ export interface TaskBook {
 
 interface SpawnNeighbours {
   launchAgentWorkCore: LaunchAgentWork
-  /** The terminals of the whole app. */
+  /** How many terminals run in the whole app. */
   liveSessions(): number
   tasks?: TaskBook
 }
 
 /** Starts agents for the grid: each with a task that stands for its brief, up to a common ceiling. */
 export function createWorkerSpawns({ launchAgentWorkCore, liveSessions, tasks }: SpawnNeighbours) {
-  /** They aren't live yet, but will be: parallel requests must not all find the last place free. */
+  /** Workers that are about to start: parallel requests must not all find the last place free. */
   let workerSpawnReservations = 0
 
   async function spawn(
@@ -50,7 +50,7 @@ export function createWorkerSpawns({ launchAgentWorkCore, liveSessions, tasks }:
     const notes = trimmedBrief(givenBrief)
     if (!notes) return { ok: false, error: 'empty brief' }
     const title = `Grid worker: ${shortened(notes)}`
-    // Before the session starts: a start that fails leaves a record too.
+    // The task is added before the session starts: a start that fails leaves a record too.
     const receipt = await tasks
       ?.add({
         title,

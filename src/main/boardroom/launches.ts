@@ -19,7 +19,7 @@ interface ChatRequest {
   now: number
 }
 
-/** Writes what the session begins with, and answers how to start it. */
+/** Writes the session's first prompt to a file, and answers the command that starts it. */
 export function boardroomChatLaunch({
   coreRoot,
   promptFolder,

@@ -30,14 +30,14 @@ export function onboardingHandlers(
 
   function allowedRoot(rootPath: unknown): string {
     const path = text(rootPath)
-    // Anything else would stand for a place in the folder that this process happens to run in.
+    // A relative path would stand for a place in the folder that this process happens to run in.
     if (!isAbsolute(path)) throw new Error(OUTSIDE_ROOTS)
     const root = workspaces.assertAllowedPath(path)
     if (!isFolder(root)) throw new Error('Workspace root is not a directory')
     return root
   }
 
-  /** What it takes to start one. The page may leave meanwhile. */
+  /** Collects what starting `claude` takes. Fails when the page has gone meanwhile. */
   async function prepare(page: Page, rootPath: unknown, environment: NodeJS.ProcessEnv) {
     const ticket = app.owners.capture(page)
     const root = allowedRoot(rootPath)
@@ -75,7 +75,7 @@ export function onboardingHandlers(
           args: setupTerminalArguments(buildSetupPrompt(root)),
           cwd: root,
           env: env as Record<string, string>,
-          // It ends with the page that shows it, whatever the folder's policy.
+          // The session ends with the page that shows it, whatever the folder's policy.
           persistent: false,
           context: {
             surface: 'onboarding',

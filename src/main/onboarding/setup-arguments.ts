@@ -12,7 +12,7 @@ const ALLOWED_TOOLS = [
   ...['Write', 'Edit'],
 ]
 
-/** For a run without a screen. The list of tools takes every argument after it. */
+/** For a run without a screen. `--allowedTools` takes every argument after it, so it comes last. */
 export function setupStreamArguments(prompt: string, credentialsFolder: string): string[] {
   return [
     ...['--print', '--output-format', 'stream-json', '--verbose'],
@@ -29,7 +29,7 @@ export function setupStreamArguments(prompt: string, credentialsFolder: string):
 export function setupTerminalArguments(prompt: string): string[] {
   return [
     ...['--setting-sources', 'user'],
-    // It takes every argument up to the next option, so one has to stand before the prompt.
+    // `--mcp-config` takes all arguments up to the next option: one has to stand before the prompt.
     ...['--mcp-config', '{"mcpServers":{}}', '--strict-mcp-config'],
     prompt,
   ]

@@ -43,7 +43,7 @@ export function buildSetupPrompt(root: string): string {
   ].join('\n')
 }
 
-/** It stands inside a line of JSON. */
+/** The owner's name without signs that would break the line of JSON in which it stands. */
 function ownerName(name: unknown): string {
   const plain = text(name).replace(/["\\\p{Cc}]+/gu, ' ')
   return cutText(plain.trim(), NAME_LENGTH) || 'there'

@@ -14,7 +14,7 @@ import { buildSetupPrompt } from './setup-prompt.ts'
 
 /** Agents print whole files in one line; pages show no more than this. */
 const LINE_LENGTH = 20_000
-/** In one piece of output, only what isn't an agent's has more. The rest goes unheard. */
+/** The most lines that are heard of one piece of output. No agent prints more at once. */
 const MOST_LINES = 200
 const FLOOD_PAUSE_MS = 100
 const ERRORS_LENGTH = 1_000_000
@@ -70,7 +70,7 @@ export function createSetupRuns(
       return id
     },
 
-    /** A run of another page goes on. */
+    /** Ends a run of this page. One of another page goes on. */
     cancel(page: Page, id: string): void {
       const run = runs.get(id)
       if (run?.owner === page) run.work.abort()
