@@ -96,7 +96,7 @@ export function composeApp(startup: StartUp, host: Host) {
 
   const reloads = createReloadQuestion(app, terminals)
 
-  // They end in this order.
+  // When the app ends, the domains' work ends in this order.
   const domains = [
     pageState,
     files,
@@ -117,7 +117,7 @@ export function composeApp(startup: StartUp, host: Host) {
     { handlers: {}, stop: database.close },
     reloads,
     {
-      // What only answers, and has nothing to end.
+      // Domains that only answer, and have nothing to end.
       handlers: {
         ...notificationHandlers(app, workspaces),
         ...runnerHandlers(app, workspaces.assertAllowedCommandCwd),
@@ -161,11 +161,11 @@ export function composeApp(startup: StartUp, host: Host) {
       updater.start()
       await host.openWindow()
       mail.startAutoSync()
-      // Shells can be slow, and the first message to an agent needs what this one says.
+      // Read ahead, since shells can be slow: the first message to an agent needs the search path.
       void operatorsPath()
       void warnOfTranslocation(app, updater)
     },
-    /** The operator started the app once more, maybe for files or updated. False while it is quitting. */
+    /** The operator started the app again, maybe for files or updated. False while it is quitting. */
     openAgain(paths: readonly string[], isNewer: boolean): boolean {
       if (quit.isUnderWay()) return false
       workspaces.openExternalFiles(paths)

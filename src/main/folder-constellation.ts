@@ -10,7 +10,7 @@ export { buildAgentGraph }
 
 const folder = dirname(fileURLToPath(import.meta.url))
 
-/** For scripts outside the app, as all of this. */
+/** A folder's graph as HTML. For scripts outside the app, like this whole module. */
 export function renderFolderGraphHtml(
   folderPath: string,
   options: { viewMode?: GraphViewMode } = {},
@@ -18,7 +18,7 @@ export function renderFolderGraphHtml(
   return renderFolderGraph(folder, folderPath, options)
 }
 
-/** The same as a file. */
+/** Writes the folder's graph to an HTML file, and answers its URL. */
 export function buildFolderConstellation(
   folderPath: string,
   workspaceId: string,

@@ -77,7 +77,7 @@ async function start(startup: StartUp): Promise<void> {
       app.quit.requestQuit(1)
     },
   })
-  // The running app has opened the files and come to the front.
+  // The app was running already. It has opened the files and come to the front.
   if (!host) process.exit(0)
   const { composeApp } = await import('./compose.ts')
   app = composeApp(startup, host)
@@ -86,12 +86,12 @@ async function start(startup: StartUp): Promise<void> {
   await app.open(filesToOpen())
 }
 
-/** Whoever builds a newer one leaves the files of this one alone while this process runs. */
+/** Marks this build as in use while the process runs: newer builds leave its files alone. */
 async function keepBuild(): Promise<void> {
   try {
     await share(socketBase(build, 'in-use-'))
   } catch {
-    // In a checkout of somebody else, who alone can remove them.
+    // The checkout belongs to another user, who alone can remove builds there.
   }
 }
 
