@@ -33,9 +33,10 @@ export function createConsult(
   { preamble, folder }: ConsultFolders,
 ) {
   return async (agentId: string, message: string, history: unknown): Promise<ConsultReply> => {
+    // Before the first wait: the operator may go on to another folder.
+    const cwd = folder()
     const claude = await resolveClaudeBin()
     if (!claude) return { ok: false, error: 'claude-not-found' }
-    const cwd = folder()
     const row = { runId: newRunId(), label: `Agent consult — ${agentId}`, cwd }
     const command = 'claude -p (consult, read-only tools)'
     app.appendCommandLog({ event: 'consult.started', ...row, command })

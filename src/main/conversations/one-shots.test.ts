@@ -1,3 +1,5 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import {
   claudeProblem,
@@ -6,6 +8,7 @@ import {
   type Step,
 } from '../../../stand-ins/stand-in-agents.ts'
 import type { Page } from '../../host/api.ts'
+import { BUILTIN_ID, type ConnectedFolder } from '../../shared/workspaces/types.ts'
 import { consultHistoryBlock } from './recent-talk.ts'
 import { createTestRoom } from './test-room.ts'
 
@@ -136,6 +139,39 @@ test('a draft cancelled while its program is looked up never starts', async () =
   expect(handlers['kelvo:agentBuildSpecCancel'](PAGE, 'draft-2')).toEqual({ ok: true })
   expect(await draft).toEqual({ ok: false, error: 'cancelled' })
   expect(agents.calls('claude')).toEqual([])
+})
+
+test('an agent reads where it is asked, wherever the operator goes meanwhile', async () => {
+  const { agents, handlers, workspaces, openPage, base } = createTestRoom()
+  agents.play('claude', claudeReply('Gladly.'))
+  const { page } = openPage()
+  const [first, client] = ['first', 'client'].map((name) => {
+    const root = join(base, name)
+    mkdirSync(root)
+    return workspaces.addWorkspace({ root })
+  }) as [ConnectedFolder, ConnectedFolder]
+  const ask = (workspaceId: string) =>
+    handlers['kelvo:agentConsultStream'](page, 'lumo', 'Hi', '', '', [], workspaceId)
+  const plan = (workspaceId: string) =>
+    handlers['kelvo:agentBuildSpec'](page, 'lumo', 'A page', [], '', workspaceId)
+  for (const [answering, active, folder] of [
+    [() => ask(client.id), first, client],
+    // For the Core, agents read in the folder connected first.
+    [() => ask(BUILTIN_ID), client, first],
+    [() => plan(client.id), client, client],
+    [() => handlers['kelvo:agentConsult'](page, 'lumo', 'Hi', []), client, client],
+  ] as const) {
+    workspaces.setActiveWorkspace(active.id)
+    const answer = answering()
+    workspaces.setActiveWorkspace(first.id)
+    expect(await answer).toMatchObject({ ok: true })
+    await expect.poll(() => agents.calls('claude').length).toBe(1)
+    expect(agents.calls('claude')[0]!.cwd).toBe(folder.path)
+    agents.play('claude', claudeReply('Gladly.'))
+  }
+  workspaces.removeWorkspace(client.id)
+  const error = 'That folder is disconnected'
+  expect([await ask(client.id), await plan(client.id)]).toEqual(Array(2).fill({ ok: false, error }))
 })
 
 test('the newest turns that fit stand before a message', () => {
