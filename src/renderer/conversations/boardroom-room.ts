@@ -4,7 +4,7 @@ import { createStore } from '../workbench/store.ts'
 import { hearBoard } from './board.ts'
 import { createConversation } from './conversation.ts'
 import { createDraft } from './draft.ts'
-import { newQuestion, newReply, type Reply } from './messages.ts'
+import { newQuestion, newReply, type Question, type Reply } from './messages.ts'
 import { talkBefore } from './recent-talk.ts'
 import { leftUnfinished, settleReply } from './reply.ts'
 import { chatTranscriptKey } from './transcript.ts'
@@ -64,10 +64,9 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
     turns.begin({ reply, question, sessionId: conversation.sessionId() })
   }
 
-  /** To the last question of the conversation. */
-  function answer(question: string): void {
+  function ask(question: string): void {
     const reply = newReply({ pending: true })
-    conversation.append(reply)
+    conversation.append(newQuestion(question), reply)
     begin(reply, question)
   }
 
@@ -88,7 +87,11 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
       const isEmpty = conversation.messages().length === 0 && !conversation.sessionId()
       if (isEmpty) conversation.append(newReply({ id: 'welcome', text: BOARDROOM_WELCOME_MESSAGE }))
     },
-    answer,
+    /** In a message of its own: other windows hear of new ones alone. */
+    askAgain({ id, text }: Question): void {
+      conversation.remove(id)
+      ask(text)
+    },
     retry({ id, retryText }: Reply): void {
       if (!state.get().isReplying) begin(newReply({ id, pending: true }), retryText)
     },
@@ -98,8 +101,7 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
       if (words === draft.text()) draft.set('')
       state.set({ isReplying: true })
       if (!conversation.isLoaded()) await conversation.load()
-      conversation.append(newQuestion(text))
-      answer(text)
+      ask(text)
     },
     startAnew(): void {
       stop()

@@ -1,5 +1,5 @@
 import { beginConsult, type Consult, hearConsult, leaveConsult, stopConsult } from './consult.ts'
-import { newQuestion, newReply, type Reply } from './messages.ts'
+import { newQuestion, newReply, type Question, type Reply } from './messages.ts'
 import { talkBefore } from './recent-talk.ts'
 import type { PersonaTalkParts } from './talk-parts.ts'
 import { createTurnLane } from './turn-lane.ts'
@@ -52,10 +52,9 @@ export function createConsultLane({
     )
   }
 
-  /** To the last question of the conversation. */
-  function answer(question: string): void {
+  function ask(question: string): void {
     const reply = newReply({ pending: true })
-    conversation.append(reply)
+    conversation.append(newQuestion(question, 'consult'), reply)
     begin(question, reply.id)
   }
 
@@ -64,11 +63,12 @@ export function createConsultLane({
   }
 
   return {
-    ask(question: string): void {
-      conversation.append(newQuestion(question, 'consult'))
-      answer(question)
+    ask,
+    /** In a message of its own: other windows hear of new ones alone. */
+    askAgain({ id, text }: Question): void {
+      conversation.remove(id)
+      ask(text)
     },
-    answer,
     retry({ id, retryText }: Reply): void {
       const question = retryText.trim()
       if (question && !state.get().doing) begin(question, id)
