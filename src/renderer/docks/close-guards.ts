@@ -14,7 +14,7 @@ interface Losses {
 
 interface CloseGuard {
   losses: () => Losses
-  /** The operator agreed to them. */
+  /** Called when the operator has agreed to the losses. */
   letGo: () => void
 }
 
@@ -26,7 +26,7 @@ export function mayClosePanel(id: string, title: string): boolean {
   return mayClosePanels([id], title)
 }
 
-/** One question for all that would be lost. */
+/** Asks the operator once about all that would be lost with these panels. */
 export function mayClosePanels(ids: readonly string[], name: string): boolean {
   const guard = guardOfAll(ids)
   const warning = describeLosses(guard.losses(), name)
@@ -62,7 +62,7 @@ function describeLosses({ files, terminals }: Losses, name: string): string {
   return lines.join('\n')
 }
 
-/** For a tab that can hold work nobody has saved. */
+/** Lets a tab say what closing it would lose: unsaved changes and running terminals. */
 export function useCloseGuard(panelId: string, guard: CloseGuard): void {
   const latest = useRef(guard)
   latest.current = guard
@@ -77,7 +77,7 @@ export function useCloseGuard(panelId: string, guard: CloseGuard): void {
   }, [panelId])
 }
 
-/** For a tab that has nothing to lose but terminals and agents. */
+/** The close guard of a tab that has nothing to lose but running terminals and agents. */
 export function useRunningWork(panelId: string, work: () => readonly RunningWork[]): void {
   useCloseGuard(panelId, { losses: () => ({ files: [], terminals: work() }), letGo() {} })
 }

@@ -1,6 +1,6 @@
 /**
- * The library closes a tab that has the focus by Delete and Backspace, and asks nobody. They press the
- * tab's own button instead, which asks first.
+ * Lets Delete and Backspace press the close button of the focused tab, which asks the operator first.
+ * The docking library itself would close the tab without asking.
  */
 export function closeTabsByButton(dock: Window | HTMLElement): () => void {
   const onKeyDown = (event: Event) => {

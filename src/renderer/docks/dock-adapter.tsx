@@ -47,7 +47,7 @@ export interface PanelBodyProps {
   title: string
   parameters: PanelParameters
   visible: boolean
-  /** It lives in a window of its own. */
+  /** Whether the panel is in a window of its own. */
   tornOut: boolean
   close: () => void
 }
@@ -56,23 +56,23 @@ export interface PanelTabProps {
   id: string
   title: string
   parameters: PanelParameters
-  /** It is the one that its group shows. */
+  /** Whether this tab's panel is the one that its group shows. */
   selected: boolean
   close: () => void
 }
 
 interface DockAreaProps {
-  /** Names the tab groups for assistive technology. */
+  /** The dock's name for screen readers. */
   label: string
   body: ComponentType<PanelBodyProps>
   tab: ComponentType<PanelTabProps>
   /** Drawn at the right of every group's header. */
   headerActions?: ComponentType
-  /** The dock, and null when it goes. */
+  /** Called with the dock once it is ready, and with null when it unmounts. */
   onDock: (dock: Dock | null) => void
 }
 
-/** Components are taken once: the library never swaps them. */
+/** Keeps the components that it was first given: the docking library never swaps them. */
 export function DockArea({ label, body, tab, headerActions, onDock }: DockAreaProps) {
   const element = useRef<HTMLDivElement>(null)
   const latest = useRef(onDock)
@@ -107,8 +107,8 @@ export function DockArea({ label, body, tab, headerActions, onDock }: DockAreaPr
 }
 
 /**
- * Where more panels lie beside or below each other than fit, the dock is larger than the room it has:
- * it is scrolled as a whole, and its columns end alike.
+ * Lets the dock outgrow its room when more panels lie beside or below each other than fit: it is then
+ * scrolled as a whole, and its columns end at the same height.
  */
 function keepLeastSize({ style }: HTMLElement, api: DockviewApi): void {
   style.minWidth = `${api.minimumWidth}px`
@@ -116,8 +116,8 @@ function keepLeastSize({ style }: HTMLElement, api: DockviewApi): void {
 }
 
 /**
- * Each body is the tabpanel of its tab. The library takes its own frame for that, which stays empty
- * because the bodies lie over it.
+ * Points each tab's `aria-controls` at its panel's body. The docking library points it at a frame of
+ * its own, which stays empty, as the bodies lie over it.
  */
 function leadTabsToBodies(api: DockviewApi): void {
   for (const { element } of api.groups) {
@@ -128,7 +128,7 @@ function leadTabsToBodies(api: DockviewApi): void {
   }
 }
 
-/** What the library tells of a panel by events. */
+/** A panel's title, visibility and place, of which the docking library tells by events. */
 function usePanelState(api: DockviewPanelApi) {
   const read = () => ({
     title: api.title ?? '',
@@ -263,7 +263,7 @@ function createDock(api: DockviewApi, element: HTMLElement): Dock {
     },
     isTornOut(id) {
       const group = api.getPanel(id)?.group.element
-      // Restored ones are nowhere until their windows open.
+      // A restored torn-out panel is in no document until its window opens.
       return group !== undefined && !element.contains(group)
     },
     isOpening: () => api.panels.some(({ group }) => !group.element.parentElement),
@@ -296,7 +296,7 @@ interface SplitNode {
   splitview?: { distributeViewSizes(): void }
 }
 
-/** The library offers no call for this; its own tree of splits does, parents before children. */
+/** The docking library has no call for this: its inner tree of splits does it, parents first. */
 function equalizeSplits(api: DockviewApi): void {
   const { component } = api as unknown as { component: { gridview: { root: SplitNode } } }
   const equalize = ({ splitview, children }: SplitNode) => {

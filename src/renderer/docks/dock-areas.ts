@@ -83,16 +83,16 @@ export function createDockAreas({ state, storage, now = Date.now }: DockAreaPart
       }
     },
     saveSoon,
-    /** For what a restart after a power cut must not contradict. */
+    /** Saves a dock's layout without delay, so that even a power cut can't bring the old one back. */
     saveNow(region: DockRegion): void {
       saveSoon(region)
       storage.flush(LAYOUT_KEYS[region].layout)
     },
-    /** A moved terminal keeps the focus although its former dock reports its own next tab. */
+    /** For a while, a dock that a terminal moved out of can't take the focus back, except by a click. */
     lockFocus(region: DockRegion, milliseconds: number): void {
       lock = { region, until: now() + milliseconds }
     },
-    /** By their paths. */
+    /** The paths of the files in the top dock's tabs. */
     openFiles: (): string[] =>
       (docks.top?.panels() ?? []).flatMap(({ parameters }) =>
         parameters.kind === 'file' ? parameters.path : [],

@@ -14,7 +14,7 @@ interface LifecycleParts extends Pick<ShellParts, 'state' | 'storage'> {
   onTopReady: () => void
 }
 
-/** From a dock's appearance to its end: its layout comes back, and every change is saved. */
+/** Restores the layout of a dock that appears, and saves every change to it until the dock goes. */
 export function createDockLifecycle(parts: LifecycleParts) {
   const { state, storage, areas, terminals, views } = parts
   const unsubscribe: Record<DockRegion, (() => void) | null> = { top: null, bottom: null }
@@ -109,7 +109,7 @@ export function createDockLifecycle(parts: LifecycleParts) {
       areas.saveSoon(region)
     },
     detach,
-    /** Nothing tells when the operator moves a torn-out window. */
+    /** Saves where torn-out windows are: no event tells when the operator moves one. */
     savePlaces(): void {
       for (const region of ['top', 'bottom'] as const) areas.saveNow(region)
     },

@@ -79,7 +79,7 @@ test('tabs follow what is moved, also by a folder around it, and are found there
   views.openEntry(entry('/w/in/a.md'))
   expect(shown()).toEqual([false, '/w/old/in/a.md', '/w/in/a.md'])
   expect(new Set(ids(top)).size).toBe(3)
-  // It takes the place of what the other tab shows.
+  // This move replaces the file that the other tab shows.
   views.followMove({ from: '/w/in/a.md', to: '/w/old/in/a.md' })
   expect(shown()).toEqual([false, '/w/old/in/a.md'])
 })

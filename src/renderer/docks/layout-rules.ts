@@ -13,7 +13,7 @@ export const LAYOUT_KEYS = {
 export const TERMINAL_TAB_MIN_WIDTH = 240
 export const TERMINAL_TAB_MIN_HEIGHT = 168
 
-/** The docks of a layout alone. Text that holds none stays as it is. */
+/** A saved layout without its torn-out windows. Text that names none stays as it is. */
 export function withoutTornOut(text: string): string {
   const layout = parseJson(text)
   if (!isRecord(layout) || !layout.popoutGroups) return text

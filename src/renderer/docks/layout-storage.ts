@@ -3,7 +3,7 @@ import { readStored, removeStored, storedKeys, storeForWindow } from '../widgets
 import { TERMINAL_DOCK_LAYOUT_KEY, TOP_DOCK_LAYOUT_KEY, withoutTornOut } from './layout-rules.ts'
 
 const SAVE_DELAY_MS = 300
-/** Names this window, and in the page state the one that the operator used last. */
+/** Holds this window's own id; in the page state, that of the window used last. */
 const WINDOW_KEY = 'orrelin-os.window.v1'
 
 const readOwn = (key: string) => readStored(key, 'sessionStorage')
@@ -14,7 +14,7 @@ function readShared(key: string): string | null {
   return text && pageState.hasCompany() ? withoutTornOut(text) : text
 }
 
-/** Of whichever window was used last. Those torn out of it are a part of it. */
+/** Keeps this window's layout for the next start, since it or one torn out of it came into use. */
 export function keepForNextStart(): void {
   for (const key of storedKeys('sessionStorage')) pageState.write(key, readOwn(key)!)
 }
@@ -70,7 +70,7 @@ export function createLayoutStorage(): PageStorage {
   }
 }
 
-/** For a page whose layout can't be drawn. */
+/** Forgets the layouts of both docks, for a page that can't draw them. */
 export function resetLayout(): void {
   for (const key of [TOP_DOCK_LAYOUT_KEY, TERMINAL_DOCK_LAYOUT_KEY]) {
     removeStored(key, 'sessionStorage')

@@ -8,7 +8,7 @@ export const filePanelId = (path: string) => `file:${path}`
 export const folderPanelId = (path: string) => `folder:${path}`
 export const terminalPanelId = (number: number) => `${TERMINAL_PANEL_ID_PREFIX}${number}`
 
-/** The id that the body of a panel has in its document. */
+/** The id of the HTML element that is a panel's body. */
 export const paneElementId = (id: string) => `view-pane-${id.replace(/[^A-Za-z0-9_-]/g, '-')}`
 
 export function isTerminalPanelId(id: string): boolean {
@@ -21,7 +21,7 @@ export function terminalPanelNumber(id: string): number | null {
   return Number.isFinite(number) && number > 0 ? number : null
 }
 
-/** Only views that the launcher offers: it answers which of them counts as open. */
+/** The view that a panel id stands for; null for views that the launcher doesn't list. */
 export function panelViewId(id: string): ViewId | null {
   if (isTerminalPanelId(id)) return 'terminal'
   if (!id.startsWith('view:')) return null

@@ -51,7 +51,7 @@ export function createPanelResizing({ state, storage, terminals }: ResizingParts
         ),
       })
     },
-    /** Answers false when the key belongs to someone else. */
+    /** Resizes the file drawer by a key. Answers false for a key that doesn't do that. */
     drawerKey(key: string): boolean {
       const width = state.get().fileDrawerWidth
       const next = {

@@ -26,7 +26,7 @@ function maximumForWindow(windowHeight: number): number {
   return Math.max(TERMINAL_PANEL_MIN_HEIGHT, windowHeight - TERMINAL_PANEL_WINDOW_RESERVE)
 }
 
-/** What the panel may take now. Unmeasured elements (0) count as the window and a full resizer. */
+/** The terminal panel's greatest height. Elements of height 0 aren't measured yet. */
 export function liveMaximum(
   workbenchHeight: number,
   resizerHeight: number,

@@ -8,12 +8,12 @@ import { stopBrowserCommands } from '../workbench/page-keys.ts'
 import { closeTabsByButton } from './close-keys.ts'
 import { keepForNextStart } from './layout-storage.ts'
 
-// With this event the library closes all torn-out windows, though the page may stay, and takes their
-// panels back, which the next start would then show as tabs. The host closes them with their page.
-// The library listens later, and so hears nothing.
+// On `beforeunload`, the docking library would close all torn-out windows, though the page may stay,
+// and take their panels back, which the next start would then show as tabs. It listens later than
+// this, and so hears nothing. The host closes the windows with their page.
 window.addEventListener('beforeunload', (event) => event.stopImmediatePropagation())
 
-/** What the docking library leaves open about a window that a tab was torn out into. */
+/** Gives a torn-out window the app's keys, the styles that load later, and an orderly end. */
 export function tendPopout(popout: Window): void {
   stopHeldKeys(popout)
   const stopFollowing = followStyles(popout.document)
@@ -21,23 +21,23 @@ export function tendPopout(popout: Window): void {
   closeTabsByButton(popout)
   popout.addEventListener('focus', keepForNextStart)
   popout.addEventListener('keydown', (event) => sendToPanel(event, popout.document))
-  // Its document holds nothing of its own: the page that draws it is what can be loaded anew.
+  // F5 and Control+R reload the main window's page, which draws this window too: its own is empty.
   popout.addEventListener('keydown', (event) => {
     if (event.defaultPrevented || !reloadsPage(event)) return
     event.preventDefault()
     location.reload()
   })
-  // All other keys of the page belong to the window that opened this one.
+  // Of the page's own actions, only saving works in a torn-out window: the others concern the main one.
   popout.addEventListener('keydown', (event) => {
     if (pageAction(event, true) === 'save') hotkeyRouter.route('save')
   })
-  // The host hears of the printed signs from its page alone, and zooms all windows by them.
+  // Passes zooming by a printed "+" or "-" on: the host hears of it from the main window's page alone.
   popout.addEventListener('keydown', (event) => {
     const { key, ctrlKey, metaKey, defaultPrevented } = event
     if (!ctrlKey || metaKey || defaultPrevented || isTextKey(event)) return
     if (key === '+' || key === '-') window.dispatchEvent(new KeyboardEvent('keydown', event))
   })
-  // Before the terminal, which would take it for an Enter.
+  // Captures Control+Enter before the terminal, which would take it for an Enter.
   const leave = (event: KeyboardEvent) => {
     if (hotkeyAction(event) !== 'toggle-focus' || !leaveTerminal(popout.document)) return
     event.preventDefault()
@@ -53,8 +53,8 @@ export function tendPopout(popout: Window): void {
 }
 
 /**
- * The focus may go with what a key has removed. Screens then hear of keys from the document, but from
- * none but the main window's: here the panel gets the focus again, and the key.
+ * Gives a key to the window's panel, with the focus, when the element that had the focus was removed.
+ * Screens hear such keys from the main window's document, but not from this one's.
  */
 function sendToPanel(event: KeyboardEvent, { body }: Document): void {
   if (event.target !== body) return
@@ -66,7 +66,7 @@ function sendToPanel(event: KeyboardEvent, { body }: Document): void {
   if (!heir.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault()
 }
 
-/** The window got copies of the styles there were; screens that load later bring their own. */
+/** Copies styles that screens add later. Those there were at first, the docking library has copied. */
 function followStyles(target: Document): () => void {
   const observer = new MutationObserver((records) => {
     for (const node of records.flatMap((record) => [...record.addedNodes])) {

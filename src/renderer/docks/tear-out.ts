@@ -15,7 +15,7 @@ interface TearOutParts extends Pick<ShellParts, 'state'> {
   terminals: TerminalTabs
 }
 
-/** What a dragged tab does outside its own dock: a window of its own, or the top dock. */
+/** Where a tab goes that is dropped outside its own dock: into a window of its own, or the top dock. */
 export function createTabDrags({ state, areas, terminals }: TearOutParts) {
   let source: DragSource | null = null
   let lastPoint: ScreenPoint | null = null

@@ -35,7 +35,7 @@ interface AddTerminal extends Partial<Omit<TerminalPanelParameters, 'kind' | 'vi
 
 interface TerminalTabParts extends Pick<ShellParts, 'state'> {
   areas: DockAreas
-  /** Also for work that would outlive the app. */
+  /** Ends a session, even one that would outlive the app. */
   endSession: (sessionId: string) => void
   /** Waits until the page has given a panel that was hidden its size. */
   afterLayout: (run: () => void) => void
@@ -86,7 +86,7 @@ export function createTerminalTabs({ state, areas, endSession, afterLayout }: Te
   }
 
   function first(dock: Dock): DockPanel {
-    // The panel shows what is docked in it; a view may as well be in a window of its own.
+    // The terminal panel shows only what is docked in it. The top dock's terminal may be torn out.
     const terminal = terminalsOf(dock).find(({ id }) => dock === docks.top || !dock.isTornOut(id))
     if (!terminal) return add(dock)
     ensureAutostart(terminal)
@@ -100,7 +100,7 @@ export function createTerminalTabs({ state, areas, endSession, afterLayout }: Te
     if (region === 'top') state.set({ view: 'terminal' })
   }
 
-  /** To the front, out of a hidden bottom panel too. */
+  /** Brings a terminal to the front, and shows the terminal panel if that is hidden. */
   function bringUp(region: DockRegion, panel: DockPanel): void {
     const isInPanel = region === 'bottom' && !docks.bottom?.isTornOut(panel.id)
     const wasHidden = isInPanel && !state.get().terminalPanelOpen
@@ -205,14 +205,14 @@ export function createTerminalTabs({ state, areas, endSession, afterLayout }: Te
     },
     recordSession: (panelId: string, sessionId: string) => void sessions.set(panelId, sessionId),
     running,
-    /** Before all tabs go at once. */
+    /** Asks the operator before all tabs close at once. True when they may. */
     mayEndAll(): boolean {
       const count = running().length
       return count === 0 || confirmTerminalClose(counted(count, 'terminal'))
     },
-    /** The tab's pane goes, its session may run on. */
+    /** Forgets which session a tab has, without ending it. */
     forgetSession: (panelId: string) => void sessions.delete(panelId),
-    /** The operator closed the tab, or it moved to the other dock. */
+    /** Ends the session of a closed tab. While a tab moves to the other dock, its session is held. */
     tabRemoved(panelId: string): void {
       const sessionId = sessions.get(panelId)
       if (sessionId && !isTerminalSessionHeld(sessionId)) endSession(sessionId)

@@ -209,7 +209,7 @@ export function createViewTabs({ state, areas, terminals, titleOf }: ViewTabPart
       for (const panel of dock.panels()) {
         const parameters = afterMove(panel.parameters, move)
         if (parameters === panel.parameters) continue
-        // One of the two may show what was replaced.
+        // The move may have replaced a file that has a tab already: two tabs would show the same.
         const there = parameters.kind === 'file' && findEntry(dock, { ...parameters, type: 'file' })
         if (there && !hasEdits(there)) dock.remove(there.id)
         panel.setParameters(parameters)
