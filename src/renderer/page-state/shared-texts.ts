@@ -1,22 +1,22 @@
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import { readStored, removeStored } from '../widgets/page-storage.ts'
 
-/** Of what is typed without a rest, a crash costs no more than this. */
+/** The pause between two sends of a text: a crash costs no more than what was typed in it. */
 const REST_MS = 700
 const RETRY_DELAY_MS = 5000
 
 export type TextChange = (text: string | null) => string | null
 
 interface Entry {
-  /** What main has, as this page last heard; undefined while it has something that wasn't loaded. */
+  /** The main process's text, as last heard; undefined while it has one that isn't loaded yet. */
   kept: string | null | undefined
-  /** Made here since. Each is made again when another window was faster. */
+  /** This page's changes to `kept`. They run again when another window was faster. */
   changes: TextChange[]
-  /** How many changes came before those. */
+  /** How many changes the main process took before those in `changes`. */
   settled: number
-  /** What they come to; undefined until somebody asks. */
+  /** `kept` with all `changes` made; undefined until somebody asks for it. */
   text: string | null | undefined
-  /** Last on its way to main, with all changes up to that number. */
+  /** The last text on its way to the main process. It holds the changes up to the number `end`. */
   sending: { text: string | null; end: number } | null
   timer: ReturnType<typeof setTimeout> | undefined
   restsUntil: number
@@ -42,7 +42,7 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
     return entry
   }
 
-  /** What the browser itself kept moves over when it is first asked for. */
+  /** Takes over a text from the browser's own storage when its key is first asked for. */
   function entryOf(key: string): Entry {
     const known = entries.get(key)
     if (known) return known
@@ -131,13 +131,13 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
 
   return {
     hear,
-    /** Main has a text that is too long to be loaded before it is needed. */
+    /** The main process has a text here that is too long to be loaded before it is needed. */
     expect: (key: string) => void add(key, undefined),
     async load(key: string): Promise<string | null> {
       const entry = entryOf(key)
       if (entry.kept === undefined) {
         const text = await bridge.readPageState(key).catch(() => undefined)
-        // What was heard meanwhile is newer.
+        // A text that was heard meanwhile is newer.
         if (entry.kept === undefined && text !== undefined) hear(key, text)
       }
       return read(key)
@@ -149,7 +149,7 @@ export function createSharedTexts(bridge: Bridge, tell: () => void) {
     flush(key: string): void {
       const entry = entries.get(key)
       if (!entry || entry.changes.length === countSent(entry)) return
-      // Also behind another: the page may not live to hear that one's answer.
+      // Even while an earlier text awaits its answer, which the page may not live to hear.
       void send(key, entry)
     },
     has(key: string): boolean {
