@@ -4,7 +4,7 @@ import { pageState } from './page-state.ts'
 import { WorkbenchRoot } from './shell/WorkbenchRoot.tsx'
 import './styles/base.css'
 
-// The window's own buttons lie inside the page there; the top bar leaves them room.
+// On macOS, the window's own buttons lie inside the page; the top bar leaves them room.
 if (navigator.platform.toLowerCase().includes('mac')) document.body.classList.add('platform-mac')
 
 await pageState.opened

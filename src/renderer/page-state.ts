@@ -3,11 +3,11 @@ import { createPageState } from './page-state/create-page-state.ts'
 
 export type { PageState, PageStorage } from './page-state/create-page-state.ts'
 
-/** Asked for as soon as the page's program runs; `main.tsx` draws nothing before it has come. */
+/** Opened as soon as the page's script runs; `main.tsx` draws nothing until that is done. */
 export const pageState = createPageState(kelvoOS)
 
-// A page may stay after `beforeunload`: whatever is done for its end waits for `pagehide`.
-// Who turns to another window goes on there with what was written here.
+// Sends what is unsent when the page ends, and when the operator turns to another window, which then
+// has what was written here. `beforeunload` won't do: the page may still stay after it.
 for (const event of ['pagehide', 'blur']) {
   window.addEventListener(event, pageState.flushAll)
 }

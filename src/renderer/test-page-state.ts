@@ -22,7 +22,7 @@ export function forgetAll(): void {
 
 type Hear = (change: SharedText) => void
 
-/** Main, as far as pages can tell; `answers` are given before its own. */
+/** Stands in for the main process. Gives the prepared `answers` first, then its own. */
 export function createMain(texts: [string, string][] = [], items: [string, string][] = []) {
   const kept = new Map([...texts, ...items])
   const ids = new Map<string, string>()
@@ -70,7 +70,7 @@ export function createMain(texts: [string, string][] = [], items: [string, strin
   }
 }
 
-/** One more window. */
+/** Opens a window. Windows that are given the same `main` share their texts. */
 export async function openPage(main = createMain()) {
   let own: Hear | undefined
   const state = createPageState({

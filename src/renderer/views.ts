@@ -156,7 +156,7 @@ export const VIEWS: readonly View[] = [
   },
 ]
 
-/** Layouts outlive releases: a saved one may name a view that is no more. */
+/** Undefined for an unknown view, which a layout may name that another release saved. */
 export function findView(id: string): View | undefined {
   return VIEWS.find((view) => view.id === id)
 }
