@@ -4,7 +4,7 @@ import { lastPathSegments } from '../widgets/paths.ts'
 import { useCoreConnection, useRefreshOnReturn } from '../workbench/core-connection.ts'
 import styles from './WorkbenchWindow.module.css'
 
-/** Above every screen: without the Core, agents and history seem lost, and all the rest healthy. */
+/** Says above every screen that the Core is missing: agents and history would just seem lost. */
 export function CoreNotice() {
   const { value: core } = useCoreConnection()
   useRefreshOnReturn()

@@ -44,7 +44,7 @@ export function DamagedRecords() {
   )
 }
 
-/** Several may have the same name. */
+/** What the operator would call a damaged record. Several may have the same name. */
 function nameRecord(key: string | null): string {
   if (key === null) return 'something that it kept for you'
   if (isUnsavedEdit(key)) {

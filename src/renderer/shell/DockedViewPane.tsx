@@ -28,9 +28,9 @@ export function DockedViewPane(props: PanelBodyProps) {
   const isShown = visible && (region === 'top' || tornOut || isTerminalPanelOpen)
   const focus = usePaneFocus(active && isShown, tornOut)
   /**
-   * What a layout brings back in the background costs nothing until it is looked at; then it stays.
-   * Only a file with unsaved edits is read at once, for its tab tells of them. Of files that are opened
-   * together all but one begin in the background too, and some of them open in another program.
+   * A panel that a layout restores in the background is drawn once it is looked at, and then stays. Read
+   * at once are files with unsaved edits, for their tabs tell of them, and those that the operator has
+   * opened: of several, all but one begin in the background, and some open in another program.
    */
   const [wasShown, setWasShown] = useState(
     () =>
@@ -113,22 +113,22 @@ const PanelContent = memo(function PanelContent({ close, ...props }: PanelConten
 
 const CONTROLS = 'input, textarea, select, button, a, [contenteditable="true"]'
 
-/** Its effect runs when everything beside it has been loaded and drawn. */
+/** Calls `run` once everything beside it in its boundary has been loaded and drawn. */
 function OnceLoaded({ run }: { run: () => void }) {
   const first = useRef(run)
   useEffect(() => first.current(), [])
   return null
 }
 
-/** Whether it is still there to take the focus. */
+/** Whether an element is still there to take the focus. */
 function isUsable(element: Element): boolean {
   return element.checkVisibility() && !element.matches(':disabled')
 }
 
 /**
- * What is typed goes to the panel in front: to the control that had the focus last, else to the one
- * that keys scroll or edit. Only from another panel or from nowhere: whoever walks through the
- * explorer, the tabs or the top bar by keys stays there.
+ * Moves the focus into the panel in front: to the control that had it last, else to the one that keys
+ * scroll or edit. It comes only from another panel or from nowhere: whoever walks through the explorer,
+ * the tabs or the top bar by keys stays there.
  */
 function usePaneFocus(inFront: boolean, tornOut: boolean) {
   const pane = useRef<HTMLDivElement>(null)
@@ -150,21 +150,21 @@ function usePaneFocus(inFront: boolean, tornOut: boolean) {
     else {
       element
         .querySelector<HTMLElement>('[tabindex="0"], [contenteditable="true"]')
-        // A ring around the whole screen would say less than its tab does.
+        // A focus ring around the whole screen would say less than its tab does.
         ?.focus({ preventScroll: true, focusVisible: false })
     }
   }
   const latestTake = useRef(take)
   latestTake.current = take
 
-  // A control may go with the press that it answers. React reports no blur of what it removes.
+  // A pressed button may remove itself, and React reports no blur of elements that it removes.
   useEffect(() => {
     const element = pane.current!
     const onFocusOut = ({ target, relatedTarget }: globalThis.FocusEvent) => {
       const page = element.ownerDocument
       const control = target as Element
       if (relatedTarget) return
-      // It may be back in use by the next frame, but without the focus.
+      // A disabled control may be enabled again by the next frame, but without the focus.
       const wasDisabled = control.matches(':disabled')
       page.defaultView?.requestAnimationFrame(() => {
         const isLost = wasDisabled || !isUsable(control)

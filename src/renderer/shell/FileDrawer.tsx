@@ -36,7 +36,7 @@ export function FileDrawer({ workbench }: { workbench: Workbench }) {
           <WorkspaceExplorer
             key={node.id}
             node={node}
-            // A tree that a map put together is no folder's own.
+            // The tree from the Core's map gathers entries of several places, and has no root folder.
             root={folder?.path ?? (mapped ? undefined : coreRoot)}
             refreshSignal={refreshSignal + core.looks}
             revealTarget={revealTarget}

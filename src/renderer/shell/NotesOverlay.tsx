@@ -16,7 +16,7 @@ import styles from './Overlay.module.css'
 const SHOWN_NOTES = 20
 const SAVED_MARK_MS = 1500
 
-/** It waits with its folder: a note is saved into the one that is active then. */
+/** Each workspace has an unsaved note of its own, since notes are saved into the active one. */
 function createNoteDraft(workspaceId: string) {
   const folder = workspaceId === BUILTIN_ID ? '' : `.${workspaceId}`
   return createTypedText(pageState, `orrelin-os.note-draft.v1${folder}`)
@@ -24,10 +24,10 @@ function createNoteDraft(workspaceId: string) {
 
 const NOTE_TIME = { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' } as const
 
-/** Made with the first note: with the page it would hold up its start. */
+/** Made when the first note shows: when the page loads, it would hold up the start. */
 let noteTime: Intl.DateTimeFormat | undefined
 
-/** The ledger is a file anyone may edit: a note without a valid time still shows. */
+/** Empty for an invalid time: the notes' file may be edited by hand, and such a note still shows. */
 function formatNoteTime(time: string): string {
   const date = new Date(time)
   if (Number.isNaN(date.getTime())) return ''
@@ -52,7 +52,7 @@ export function NotesOverlay({ workspaceId, onClose }: NotesOverlayProps) {
   const hasText = text.trim() !== ''
 
   useEffect(() => {
-    // What was left unsaved goes on where it ends.
+    // Puts the cursor behind a note that was left unsaved.
     const { value } = input.current!
     input.current!.setSelectionRange(value.length, value.length)
     kelvoOS

@@ -4,7 +4,7 @@ import { Button } from '../widgets/Button.tsx'
 import { EmptyState } from '../widgets/EmptyState.tsx'
 
 interface Props {
-  /** Of the panel's tab. */
+  /** The title of the panel's tab. */
   title: string
   children: ReactNode
 }

@@ -11,7 +11,7 @@ interface TerminalDockCommands {
 
 export const TerminalDockCommandsContext = createContext<TerminalDockCommands | null>(null)
 
-/** At the right of every group header of the terminal panel. */
+/** The buttons at the right of every tab strip in the terminal panel. */
 export function TerminalDockActions() {
   const commands = useContext(TerminalDockCommandsContext)
   const buttons = [

@@ -3,7 +3,7 @@ import { kelvoOS } from '../bridge.ts'
 import { classNames } from '../widgets/class-names.ts'
 import styles from './WorkbenchWindow.module.css'
 
-/** Chats and choices go on as if nothing were wrong, and would be gone after the next start. */
+/** Warns that chats and choices can't be saved: they seem fine, but are lost if the app quits. */
 export function UnwrittenNotice() {
   const [problem, setProblem] = useState<string | null>(null)
   useEffect(() => kelvoOS.onPageStateProblem(setProblem), [])

@@ -16,10 +16,10 @@ interface Command {
   keys: string
 }
 
-/** They open over whatever view there is. */
+/** Notes are a command, not a view: they open over whatever is in front. */
 const NOTES: Command = { id: 'take-note', label: 'Notes', icon: 'notes', keys: '⌘⇧N' }
 
-/** Brackets are signs that some keyboards have no key for: who uses one finds these here. */
+/** Commands of the bracket keys. The launcher lists those that the keyboard has no key for. */
 const BRACKET_COMMANDS: readonly Command[] = [
   { id: 'previous-terminal', label: 'Previous terminal', icon: 'terminal', keys: '⌘[' },
   { id: 'next-terminal', label: 'Next terminal', icon: 'terminal', keys: '⌘]' },
@@ -79,7 +79,7 @@ export function ViewLauncher(props: ViewLauncherProps) {
   )
 }
 
-/** Ids count too: "grid" finds the view called Constellation. What is named so comes first. */
+/** Searches ids too: "grid" finds the view called Constellation. Matches of labels come first. */
 export function filterViews<Item extends Pick<View, 'label'> & { id: string }>(
   views: readonly Item[],
   query: string,

@@ -10,7 +10,7 @@ import { useSnapshotFeed } from './snapshot-feed.ts'
 import { WorkbenchWindow } from './WorkbenchWindow.tsx'
 import { createWorkbench, type Workbench } from './workbench.ts'
 
-// Seen once in the life of an installation: everyone else starts without their code.
+// These screens belong to the first run: all other starts do without their code.
 const ConsentGate = lazyScreen(
   async () => (await import('../onboarding/ConsentGate.tsx')).ConsentGate,
 )

@@ -158,7 +158,7 @@ function useSteadyRows(workspaces: readonly WorkspaceRecord[]): WorkspaceRecord[
   return [...rows.current.values()]
 }
 
-/** A folder from elsewhere may hold any number of links. */
+/** How many links a notice names: a folder from elsewhere may hold any number. */
 const LINKS_NAMED = 3
 
 function shortList(links: readonly string[]): string {

@@ -16,7 +16,7 @@ interface BarButton {
   icon: ShellIconName
   tip: TipText
   onClick: () => void
-  /** Read out instead of the tip's title. */
+  /** The button's name for screen readers, if not the tip's title. */
   label?: string
   active?: boolean
   keys?: string

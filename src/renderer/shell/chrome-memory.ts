@@ -6,7 +6,7 @@ const CHROME_KEY = 'orrelin-os.chrome.v1'
 
 type Chrome = Pick<WorkbenchState, 'fileDrawerOpen' | 'chromeSettings'>
 
-/** Shows what the operator had chosen to see, and remembers it from now on. Answers how to end. */
+/** Restores the file drawer and display switches, and saves their changes. Answers how to end that. */
 export function keepChrome({ state, storage }: Pick<ShellParts, 'state' | 'storage'>): () => void {
   state.set(readChrome(storage.read(CHROME_KEY), state.get()))
   let kept = formatChrome(state.get())

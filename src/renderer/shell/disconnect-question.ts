@@ -1,6 +1,6 @@
 import { lastPathSegments } from '../widgets/paths.ts'
 
-/** What the operator has of a folder at the moment; files by their paths. */
+/** What is in use of a folder: open files and those with unsaved changes, by path, and terminals. */
 export interface FolderUse {
   open: readonly string[]
   unsaved: readonly string[]

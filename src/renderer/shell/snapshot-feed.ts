@@ -27,7 +27,7 @@ export function createSnapshotFeed({ state, bridge }: Pick<ShellParts, 'state' |
       storedKey = key
       state.set({ snapshot })
     },
-    /** Milliseconds; also moves on when the answer brought nothing new. */
+    /** When the last snapshot came, in milliseconds, even if it brought nothing new. */
     fetchedAt: () => fetchedAt,
     async runCommand(commandId: string): Promise<void> {
       state.set({ commandResult: null, error: null })
@@ -44,7 +44,7 @@ export function createSnapshotFeed({ state, bridge }: Pick<ShellParts, 'state' |
 
 type SnapshotFeed = ReturnType<typeof createSnapshotFeed>
 
-/** Keeps the snapshot of the page's state current. It reads no answer, so it draws nothing again. */
+/** Keeps the snapshot in the page's state current, without drawing its own component again. */
 export function useSnapshotFeed({ ask, store }: SnapshotFeed): void {
   useRequest(SNAPSHOT, ask, { every: POLL_MS, onAnswer: store })
 }

@@ -69,7 +69,7 @@ export function createWorkbench(parts: ShellParts) {
     isReady: () => areas.docks.top !== null,
     openEntry: views.openEntry,
   })
-  /** What moved before the tabs were back. */
+  /** Moved files and folders whose tabs weren't restored yet: these follow once they are. */
   const missedMoves: ItemMoved[] = []
   const docks = createDockLifecycle({
     state,
@@ -165,8 +165,8 @@ export function createWorkbench(parts: ShellParts) {
     /** Begins everything that lives as long as the root; answers how to end it. */
     start(): () => void {
       resizing.readStored()
-      // First, since nothing shows before the gates have their answer. They wait for the folders:
-      // where another took the place of one, nothing of the former may show.
+      // First, since nothing shows before the gates have their answer. They wait for the list of
+      // folders: where another folder took a known one's place, nothing of the former may show.
       void workspaces.refresh().then(gates.read)
       window.addEventListener('keydown', onKeyDown, { capture: true })
       window.addEventListener('pagehide', docks.savePlaces)

@@ -30,7 +30,7 @@ interface WorkspaceParts extends Pick<ShellParts, 'state' | 'bridge'> {
   forgetChats: (workspaceId: string) => void
 }
 
-/** Whatever changes the registry pushes it to `setRegistry` before it answers: nothing reads it again. */
+/** Calls that change the registry push it to `setRegistry` before they answer: none reads it again. */
 export function createWorkspaceActions(parts: WorkspaceParts) {
   const { state, bridge, openHome, showToast } = parts
   const isActive = (id: string) => activeWorkspaceId(state.get()) === id
@@ -85,7 +85,7 @@ export function createWorkspaceActions(parts: WorkspaceParts) {
     }
   }
 
-  /** Connecting a folder makes it the active one. */
+  /** Undoes a disconnect. Connecting makes the folder active, which it stays only if `isWanted`. */
   const connectAgain = (path: string, name: string, isWanted: boolean) =>
     attempt(async () => {
       const shown = activeWorkspaceId(state.get())
@@ -147,7 +147,7 @@ export function createWorkspaceActions(parts: WorkspaceParts) {
         const status = await bridge.initWorkspaceFolder(folder.id)
         if (isActive(folder.id)) state.set({ layerStatus: status })
         if (!status.ok) throw new Error(status.error || 'Workspace initialization failed')
-        // The explorer opens only what it lists.
+        // Read first, since the explorer reveals only what it lists.
         await readRootNode(folder.id)
         if (isActive(folder.id)) revealInDrawer(layerPath(folder.path))
         showToast(
@@ -179,7 +179,7 @@ function layerPath(folder: string): string {
 
 type FileChange = Pick<WorkspaceFilesChanged, 'workspaceId' | 'path' | 'folder'>
 
-/** A drop's notice names no workspace: it counts by where it happened. */
+/** A notice of dropped files names no workspace: it counts by where they landed. */
 export function concernsActiveWorkspace(
   change: FileChange,
   state: Pick<WorkbenchState, 'workspaces' | 'snapshot'>,
