@@ -24,11 +24,11 @@ interface SelectionActions {
 
 interface ConstellationSelectionHudProps extends SelectionActions {
   selection: ConstellationSelection
-  /** Of the workspace that the graph shows. */
+  /** The root folder of the workspace that the graph shows. */
   workspaceRoot: string | null
   /** What the Core's map knows of the node. */
   mapNode: WorkspaceMapNode | null
-  /** Given only for the graph's centre. */
+  /** The workspace's overview; null unless the graph's centre is selected. */
   rootOverviewNode: WorkspaceMapNode | null
 }
 

@@ -31,7 +31,7 @@ function Screen({ active }: { active: boolean }) {
     () => constellation.start(() => area.current?.ownerDocument.visibilityState === 'visible'),
     [constellation],
   )
-  // First: once seen again, it must not ask for the workspace it showed before.
+  // Before `setActive`: a screen that is seen again must not ask for the workspace it showed before.
   useEffect(() => constellation.load(workspaceId), [constellation, workspaceId])
   useEffect(() => constellation.setActive(active), [constellation, active])
   useOwnerEvent(owner, 'visibilitychange', constellation.visibilityChanged)

@@ -31,12 +31,12 @@ interface GraphFrameProps extends GraphFramesProps {
   onDrawn: () => void
 }
 
-/** One document, in a frame that may run scripts and nothing else. */
+/** One graph document, in a frame that may run scripts and nothing else. */
 function GraphFrame({ url, active, isCovered, onDrawn, onShortcut }: GraphFrameProps) {
   const constellation = useConstellation()
   const frame = useRef<HTMLIFrameElement>(null)
   const [address] = useState(() => frameAddress(url, constellation.placeInGraph()))
-  /** How often it was read: a frame that is moved to another window reads its document again. */
+  /** How often the document was read. A frame that moves to another window reads it again. */
   const [reads, setReads] = useState(0)
   const { activityHidden, branchesHidden } = useWorkbench((state) => state.chromeSettings)
   const coreRoot = useWorkbench(({ snapshot }) => snapshot?.repo.root ?? '')
@@ -87,7 +87,7 @@ function GraphFrame({ url, active, isCovered, onDrawn, onShortcut }: GraphFrameP
       data-covered={isCovered}
       onLoad={({ currentTarget }) => {
         if (reads > 0) constellation.frameReloaded()
-        // Keys go on in the graph that takes over.
+        // If the former graph had the focus, the next one takes it over.
         if (currentTarget.ownerDocument.activeElement?.matches('iframe')) currentTarget.focus()
         setReads(reads + 1)
         onDrawn()

@@ -25,7 +25,7 @@ import {
 } from './guidance/first-light.ts'
 import { useFirstLight } from './guidance/use-first-light.ts'
 
-/** What lies over the graph. In focus mode only what was asked for does. */
+/** The panels and dialogs over the graph. In focus mode, only those that the operator opens show. */
 export function GraphOverlays({ active }: { active: boolean }) {
   const { state } = useConstellation()
   const isFocusMode = useConstellationState(({ focusMode }) => focusMode)

@@ -17,7 +17,7 @@ interface GraphStageProps {
   owner: Window | null
 }
 
-/** The graph and what lies over it; until there is one, why. */
+/** The graph and what lies over it; a sign of loading or the error until there is a graph. */
 export function GraphStage({ active, owner }: GraphStageProps) {
   const constellation = useConstellation()
   const url = useConstellationState((state) => state.frameUrl)
@@ -91,7 +91,7 @@ function LoadFailure({ error }: { error: string }) {
   )
 }
 
-/** For those who can't see the graph. */
+/** Tells screen readers what is selected in the graph. */
 function describeSelection(selection: ConstellationSelection | null): string {
   if (!selection) return ''
   const { suggested, label, agentId } = selection

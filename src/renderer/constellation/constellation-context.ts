@@ -3,7 +3,7 @@ import { useStore } from '../workbench/store.ts'
 import type { Constellation } from './constellation.ts'
 import type { ConstellationState } from './screen-state.ts'
 
-/** Holds what never changes: it draws no component again. */
+/** Holds an object that never changes, so no component is drawn again for it. */
 export const ConstellationContext = createContext<Constellation | null>(null)
 
 export function useConstellation(): Constellation {

@@ -45,9 +45,9 @@ export function createConstellation(bridge: KelvoOS, panelId: string) {
   const rememberOpen = (entry: RecentFileEntry, nodeId = state.get().selectedNodeId) =>
     storedContext.change((context) => recordOpen(context, nodeId, entry))
 
-  /** Only while there is a graph to hear it. */
+  /** Sends a message to the graph's document, if there is one. */
   function post(message: ControlMessage): void {
-    // A frame without an origin can't be named more narrowly.
+    // A sandboxed frame has no origin that could be named in place of "*".
     frame?.contentWindow?.postMessage(controlMessage(message), '*')
   }
 
@@ -120,13 +120,13 @@ export function createConstellation(bridge: KelvoOS, panelId: string) {
       state.set({ selectedNodeId: node.id })
       docks.openNode('right', node)
     },
-    /** From the finder or the palette, which show a failure themselves. */
+    /** Opens what was chosen in the finder or the palette, which show a failure themselves. */
     async openEntry(entry: FileEntry): Promise<void> {
       if (entry.type === 'directory') docks.openFolder('right', entry)
       else await docks.openFile('right', entry.path)
       rememberOpen(makeRecentFileEntry(entry))
     },
-    /** Of a path that may as well be a folder. */
+    /** Opens the references to a path, be it a file or a folder. */
     async openReferences(path: string): Promise<void> {
       const [listed] = await bridge.browseWorkspace(path, 1).catch(() => [])
       const isFolder = listed?.path === path && listed.type === 'directory'
@@ -146,7 +146,7 @@ export function createConstellation(bridge: KelvoOS, panelId: string) {
     },
     load,
     reload: () => load(shownWorkspace),
-    /** A moved frame reads its document again, which may be gone by then. */
+    /** Asks for a new graph once a moved frame has read its document again, which may have been gone. */
     frameReloaded: () => beginAnew(),
     setActive: (active: boolean) => refresh?.setActive(active),
     visibilityChanged: () => refresh?.handleVisibilityChange(),
@@ -166,7 +166,7 @@ export function createConstellation(bridge: KelvoOS, panelId: string) {
       refresh = controller
       const listeners = [
         bridge.onWorkspaceFilesChanged((change) =>
-          // The notice of a drop names no workspace.
+          // A notice of dropped files names no workspace.
           controller.notifyWorkspaceChanged(change.workspaceId ?? shownWorkspace),
         ),
         bridge.onItemMoved(docks.followMove),

@@ -20,7 +20,7 @@ interface MessageParts {
   bridge: Pick<KelvoOS, 'browseWorkspace'>
   docks: Pick<DockActions, 'openFile' | 'openFolder'>
   showToast: Say
-  /** For the selected node. */
+  /** Adds a file or folder to what was opened for the selected node. */
   rememberOpen: (entry: RecentFileEntry) => void
 }
 

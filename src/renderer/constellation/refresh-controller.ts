@@ -6,7 +6,7 @@ import { errorMessage } from '../../shared/values.ts'
 const GRAPH_REFRESH_INTERVAL_MS = 60_000
 const NO_OUTPUT = 'Constellation renderer returned no output'
 
-/** What one graph document is asked for. */
+/** Whose graph is asked for, and in which view mode. */
 interface ConstellationScope {
   workspaceId: string
   viewMode: string
@@ -24,14 +24,14 @@ interface RefreshHost {
   onUrl(url: string, revision: string | null): void
   /** Null takes an earlier message back. */
   onError(message: string | null): void
-  /** Files changed, and the graph with them. */
+  /** Called when changed files have brought a new graph. */
   onChanged(): void
 }
 
 interface RefreshOptions {
-  /** Its failure is shown even when there is a graph to look at. */
+  /** Shows a failure even when there is a graph to look at. */
   initial?: boolean
-  /** A new graph may be announced. */
+  /** Whether `onChanged` may announce a new graph. */
   announce?: boolean
 }
 
@@ -147,7 +147,7 @@ export function createConstellationRefreshController(
   }
 
   return {
-    /** `force` begins anew even when nothing else is to be shown. */
+    /** Sets which graph is shown. `force` begins anew even if it is the same. */
     setScope(next: ConstellationScope, force = false): void {
       const isSame = scope?.workspaceId === next.workspaceId && scope.viewMode === next.viewMode
       if (isSame && !force) return
@@ -163,7 +163,7 @@ export function createConstellationRefreshController(
       if (active) resume()
       else host.clearTimer(intervalTimer)
     },
-    /** Asks whether or not anyone looks. */
+    /** Asks for the graph even while nobody can see it. */
     request: (options: RefreshOptions = {}) => void refresh(options),
     notifyWorkspaceChanged(workspaceId: string | undefined): void {
       if (disposed || !scope || workspaceId !== scope.workspaceId) return

@@ -11,7 +11,7 @@ function isConstellationEditableTarget(target: EventTarget | null): boolean {
 const isDialogOpen = ({ ownerDocument }: Element) =>
   ownerDocument.querySelector('dialog:modal, [aria-modal="true"]') !== null
 
-/** The keys without a modifier: for help, for the finder, and the way back. */
+/** The screen's keys without a modifier: "?" for help, "/" for the finder, Escape for the way back. */
 export function createScreenKeys(state: ConstellationStore) {
   /** Answers false when the key does nothing now. */
   function pressShortcut(key: ShortcutKey): boolean {

@@ -18,7 +18,7 @@ export interface ConstellationState extends Record<DockPosition, WorkbenchDockSt
   frameUrl: string | null
   /** Shown in place of the graph. */
   error: string | null
-  /** The graph alone. */
+  /** Shows the graph alone, without docks and guides. */
   focusMode: boolean
   /** Recent files, pins and commands belong to this node. */
   selectedNodeId: string

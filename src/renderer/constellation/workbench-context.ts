@@ -63,7 +63,7 @@ function readEntry({ path, rel, name, type, ts }: Record<string, unknown>): Rece
   }
 }
 
-/** A node may have any name, also one that every object inherits something for. */
+/** The entries of a node. Its id may be any text, even one that every object has a property for. */
 export function entriesOf<List>(byNode: Record<string, List[]>, nodeId: string): List[] {
   return Object.hasOwn(byNode, nodeId) ? byNode[nodeId]! : []
 }
@@ -96,7 +96,7 @@ export function togglePin(
   return { ...context, pinnedByNode: { ...context.pinnedByNode, [nodeId]: next } }
 }
 
-/** What was opened or pinned is found at its new place. */
+/** Lets opened and pinned entries follow a file or folder that was moved. */
 export function followMove(
   context: WorkbenchContextRecord,
   move: ItemMoved,

@@ -35,7 +35,7 @@ export function DockPane(props: DockPaneProps) {
 function PaneContent({ tab, position, active, visible }: DockPaneProps) {
   const { docks, panelId, showToast } = useConstellation()
   const actions = useEntryActions(position)
-  /** The pane has asked already. */
+  /** Closes the tab without a question: the pane has asked the operator already. */
   const remove = () => docks.change(position, (dock) => closeTab(dock, tab.id))
 
   switch (tab.type) {

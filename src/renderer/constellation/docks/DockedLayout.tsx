@@ -14,7 +14,7 @@ import {
 import { WorkbenchDock } from './WorkbenchDock.tsx'
 
 interface DockedLayoutProps {
-  /** Graph and docks together. */
+  /** The element that holds the graph and the docks. */
   area: RefObject<HTMLDivElement | null>
   active: boolean
   /** The graph. */

@@ -10,7 +10,7 @@ import styles from './WorkbenchDock.module.css'
 
 interface WorkbenchDockProps {
   position: DockPosition
-  /** Keys act on the screen. */
+  /** Whether keys act on the screen that the dock belongs to. */
   active: boolean
   visible: boolean
 }
@@ -26,7 +26,7 @@ export function WorkbenchDock({ position, active, visible }: WorkbenchDockProps)
   // biome-ignore lint/correctness/useExhaustiveDependencies: it acts when another tab is active.
   useEffect(() => {
     const pane = isTiled && body.current?.querySelector('.is-active')
-    // What is being clicked must not move.
+    // A pane that is being clicked must not move.
     if (pane && !pane.matches(':active')) pane.scrollIntoView({ block: 'nearest' })
   }, [activeTab, isTiled])
   /** A click or a key anywhere inside, be it in a terminal, makes this the dock that keys act on. */
@@ -82,8 +82,8 @@ export function WorkbenchDock({ position, active, visible }: WorkbenchDockProps)
 }
 
 /**
- * What opens or comes to the front takes the keys, unless the operator walks through the tabs by keys.
- * A terminal does so by itself.
+ * Focuses the pane that opens or comes to the front, unless the operator walks through the tabs by keys.
+ * A terminal takes the focus by itself.
  */
 function usePaneFocus(
   body: RefObject<HTMLDivElement | null>,
@@ -94,7 +94,7 @@ function usePaneFocus(
   useEffect(() => {
     if (!mayTake || shown.current === activeTab) return
     shown.current = activeTab
-    // By then a dialog that opened the tab has closed.
+    // On the next frame, since a dialog that opened the tab has closed by then.
     const frame = requestAnimationFrame(() => {
       const pane = body.current?.querySelector<HTMLElement>('.is-active')
       const focused = pane?.ownerDocument.activeElement

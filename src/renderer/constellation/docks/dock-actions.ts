@@ -29,7 +29,7 @@ import { type OpenedFile, readForTab } from './open-files.ts'
 interface DockParts {
   state: ConstellationStore
   bridge: KelvoOS
-  /** Of the shell's panel around the screen: two such screens may be open. */
+  /** The id of the shell's panel around the screen: two such screens may be open. */
   panelId: string
 }
 
@@ -43,7 +43,7 @@ export const referencesKey = (path: string) => ['references', path] as const
 /** What can be done with the docks around the graph. */
 export function createDockActions({ state, bridge, panelId }: DockParts) {
   let terminalCount = 0
-  /** By tab. */
+  /** The ids of terminal sessions, by tab id. */
   const sessions = new Map<string, string>()
 
   /** Whatever is done in a dock makes it the focused one. */
@@ -77,7 +77,7 @@ export function createDockActions({ state, bridge, panelId }: DockParts) {
     change(position, (dock) => closeTab(dock, id))
   }
 
-  /** With their panes they would only go out of sight when their folder keeps them running. */
+  /** Ends the tabs' terminal sessions. When only their panes go, those that outlive the app run on. */
   function endSessions(tabs: readonly WorkbenchTab[]): void {
     for (const { id } of tabs) {
       const sessionId = sessions.get(id)
@@ -90,7 +90,7 @@ export function createDockActions({ state, bridge, panelId }: DockParts) {
     guardOfAll(DOCK_POSITIONS.flatMap((position) => panelIds(position, state.get()[position].tabs)))
 
   return {
-    /** For the screen as a whole: with it go all its tabs. */
+    /** The close guard of the whole screen, with which all its tabs close. */
     guard: {
       losses() {
         const { right, bottom } = state.get()

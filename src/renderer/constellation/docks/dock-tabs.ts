@@ -10,7 +10,7 @@ import { entryAfterMove } from '../../workbench/moved-entries.ts'
 export const DOCK_POSITIONS = ['right', 'bottom'] as const
 export type DockPosition = (typeof DOCK_POSITIONS)[number]
 
-/** Of a dock beside the graph; the page has docks of its own around it. */
+/** A tab of a dock beside the graph, not of the page's docks around the whole screen. */
 export type WorkbenchTab = { id: string; title: string } & (
   | {
       type: 'file'
@@ -32,7 +32,7 @@ export interface WorkbenchDockState {
   activeTab: string | null
   layout: 'tabs' | 'tile'
   hidden: boolean
-  /** Of the screen's width or height. */
+  /** The dock's size, in per cent of the screen's width or height. */
   pct: number
 }
 
@@ -102,7 +102,7 @@ export function followMove(dock: WorkbenchDockState, move: ItemMoved): Workbench
   return { ...dock, tabs: dock.tabs.map((tab) => tabAfterMove(tab, move)) }
 }
 
-/** The tab that moves up into the place of an active one takes over. */
+/** Closes a tab. If it was the active one, the tab that moves into its place becomes active. */
 export function closeTab(dock: WorkbenchDockState, id: string): WorkbenchDockState {
   const place = dock.tabs.findIndex((tab) => tab.id === id)
   if (place < 0) return dock
@@ -111,14 +111,14 @@ export function closeTab(dock: WorkbenchDockState, id: string): WorkbenchDockSta
   return { ...dock, tabs, activeTab: dock.activeTab === id ? (next?.id ?? null) : dock.activeTab }
 }
 
-/** Goes round. */
+/** Selects the next or previous tab, and goes round at the ends. */
 export function selectRelativeTab(dock: WorkbenchDockState, delta: 1 | -1): WorkbenchDockState {
   const active = dock.tabs.findIndex(({ id }) => id === dock.activeTab)
   const next = dock.tabs.at((Math.max(0, active) + delta) % dock.tabs.length)
   return next ? selectTab(dock, next.id) : dock
 }
 
-/** Goes round among the terminals, from outside to the first or last of them. */
+/** Selects the next or previous terminal, going round; from another tab, the first or last one. */
 export function selectRelativeTerminalTab(
   dock: WorkbenchDockState,
   delta: 1 | -1,

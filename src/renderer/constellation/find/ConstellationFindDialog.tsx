@@ -15,12 +15,12 @@ import { useChoice } from './use-choice.ts'
 import { usePathSearch } from './use-path-search.ts'
 
 interface ConstellationFindDialogProps {
-  /** The operator is after a file. */
+  /** Whether the operator looks for a file to open, or for anything. */
   intent: 'files' | null
   onClose: () => void
 }
 
-/** Agents, nodes and files by name. */
+/** The finder: lists agents, nodes and files by name. */
 export function ConstellationFindDialog({ intent, onClose }: ConstellationFindDialogProps) {
   const { pickAgent, showMapNode, openEntry, showToast } = useConstellation()
   const [query, setQuery] = useState('')

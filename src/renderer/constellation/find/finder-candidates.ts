@@ -14,7 +14,7 @@ interface FinderCandidate {
   run: () => void | Promise<void>
 }
 
-/** Tenths of a point: they settle only what is nearly equal. */
+/** Added to the score of a match. Tenths of a point only settle what is nearly equal. */
 const FINDER_KIND_WEIGHTS = { agent: 0.3, node: 0.2, path: 0.1 }
 const RESULT_LIMIT = 14
 const NODES_BEFORE_TYPING = 4

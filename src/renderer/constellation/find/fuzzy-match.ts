@@ -29,7 +29,7 @@ function lettersInOrder(wanted: string, searched: string): number {
 }
 
 interface Ranked {
-  /** What the query is held against. */
+  /** The text in which the query is searched. */
   haystack: string
   /** Added to the score; small, so that it only settles what is nearly equal. */
   weight: number

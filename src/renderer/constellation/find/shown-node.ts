@@ -4,7 +4,7 @@ import { activeFolder } from '../../workbench/workbench-state.ts'
 
 type NodeState = Pick<WorkbenchState, 'snapshot' | 'workspaces' | 'rootNode'>
 
-/** The Core's map by node id. A graph may name a node like something every object inherits. */
+/** A node of the Core's map. A graph may have node ids that every object inherits as properties. */
 export function mapNode({ snapshot }: NodeState, nodeId: string): WorkspaceMapNode | null {
   const nodes = snapshot?.workspaceMap.nodes ?? {}
   return Object.hasOwn(nodes, nodeId) ? nodes[nodeId]! : null

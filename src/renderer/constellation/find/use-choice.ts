@@ -23,7 +23,7 @@ export function useChoice(onClose: () => void) {
     setFailure(null)
     try {
       await run()
-      // The operator may have closed it meanwhile, and opened another.
+      // The operator may have closed the dialog meanwhile, and opened another.
       if (isOpen.current) onClose()
     } catch (error) {
       if (isOpen.current) setFailure(errorMessage(error))

@@ -66,7 +66,7 @@ export function ConstellationFirstLightChecklist(props: ConstellationFirstLightC
 const CENTRE = 32
 const RADIUS = 22
 
-/** The graph, as small as it gets. */
+/** A small picture of the graph. */
 function ConstellationChecklistGlyph() {
   const round = (value: number) => Math.round(value * 10) / 10
   const points = CONSTELLATION_SEATS.map(({ id, color }, index) => {

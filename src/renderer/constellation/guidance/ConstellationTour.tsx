@@ -30,7 +30,7 @@ export function ConstellationTour(props: ConstellationTourProps) {
   const { anchor, body, hint, connect } = steps[shown]!
   const isLast = shown === steps.length - 1
   const card = useRef<HTMLDivElement>(null)
-  /** Only a click made while the card asks for one counts. */
+  /** `interactions` when the step began: only a click made since then moves the tour on. */
   const before = useRef(interactions)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each step begins anew.

@@ -30,7 +30,7 @@ export function createGuidance(state: ConstellationStore) {
 
   return {
     tick,
-    /** For the first time, or where it was left by a reload. */
+    /** Opens the tour if it was never ended: at its beginning, or where a reload broke it off. */
     offerTour(): void {
       const step = tourStepToOpen(storedTour.get())
       if (step !== null && state.get().tourStep === null) state.set({ tourStep: step })
