@@ -12,7 +12,7 @@ import { memberLabel, useTeamMembers } from '../workbench/team-members.ts'
 import { useTeamScreen } from './screen/team-context.ts'
 import styles from './TeamPage.module.css'
 
-/** A task for somebody, due today or tomorrow. */
+/** The form for a new task, due today or tomorrow. */
 export function TeamQuickAddTask() {
   const { state, bridge, announce } = useTeamScreen()
   const members = useTeamMembers()

@@ -13,7 +13,7 @@ interface TeamSourceChip {
 
 type TeamHealth = Pick<TeamState, 'status' | 'errors' | 'databaseFailure'>
 
-/** What is missing, or stands in for something better. */
+/** Notices of sources that are missing, or that a local one stands in for. */
 function sourceChips({ status, errors, databaseFailure }: TeamHealth) {
   const warning = (key: string, label: string, detail: string | null): TeamSourceChip => ({
     key,

@@ -20,7 +20,7 @@ export function Summary({ team, humans, onAlerts }: SummaryProps) {
   const summary = team?.summary
   const { alerts = 0, missed = 0, blocked = 0, openTasks = 0, today = 0 } = summary ?? {}
   const { activeAgents = 0, boardroomFeed = 0, boardroomDebates = 0 } = summary ?? {}
-  // Systems and decisions raise alerts too, and those are not clear.
+  // Systems and decisions raise alerts too: then only the work is clear.
   const clear = alerts > 0 || isCoreAway ? 'work is clear' : 'clear'
   const cards = [
     {

@@ -31,7 +31,7 @@ import styles from './TeamPage.module.css'
 
 const NO_OWNERS: readonly TeamOwner[] = []
 
-/** Who has what on the desk, people and agents alike, and what is late, stuck or forgotten. */
+/** The Team screen: the open work of people and agents, and what is late, stuck or forgotten. */
 export function TeamPage({ active, visible, panelId }: ScreenProps) {
   const { onNavigate } = useWorkspaceDock()
   const [screen] = useState(() =>
@@ -64,7 +64,7 @@ interface TeamProps {
 
 function Team({ screen, active, visible }: TeamProps) {
   const { value: team, error, refresh } = useTeamState()
-  // Also while it is hidden: it then asks as soon as it is seen again.
+  // Also while the screen is hidden: it then asks as soon as it is seen again.
   useWindowEvent('orrelin:tasks-changed', refresh)
   const owners = useMemo(() => (team ? mergeTeamOwners(team.owners) : NO_OWNERS), [team])
   const page = useRef<HTMLDivElement>(null)

@@ -26,7 +26,7 @@ const SNOOZE_END = new Intl.DateTimeFormat(undefined, {
   minute: '2-digit',
 })
 
-/** Enough for one go; the worst come first. */
+/** How many alerts are listed at once. The worst come first. */
 const SHOWN = 16
 
 interface AlertsSectionProps {

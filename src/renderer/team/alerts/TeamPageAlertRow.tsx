@@ -13,7 +13,7 @@ import type { AlertProgress } from './alert-desk.ts'
 
 interface AlertRowProps {
   alert: TeamAlert
-  /** Whose card it opens; none for the queue. */
+  /** The owner whose workload the row can open; none for the queue. */
   owner: TeamOwner | undefined
   isConverted: boolean
   progress: AlertProgress
@@ -39,7 +39,7 @@ export const TeamPageAlertRow = memo(function TeamPageAlertRow(props: AlertRowPr
     announce(`Snoozed for 24 hours: ${title}`)
   }
 
-  /** Answers whether it is a key of the row. */
+  /** Does what a key stands for. Answers false if it isn't one of the row's. */
   function press(key: string): boolean {
     const action = { enter: actions[0], 1: actions[0], 2: actions[1] }[key]
     if (action) onRun(alert, action)

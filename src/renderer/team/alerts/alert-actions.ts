@@ -15,9 +15,9 @@ export interface AlertWork {
   kind: 'mutate'
   key: string
   label: string
-  /** Answers what was done. Fails with what is against it. */
+  /** Answers what was done, for the operator to read. Rejects with the reason if it can't be done. */
   run: (parts: WorkParts) => Promise<string>
-  /** The alert is settled by it. */
+  /** Whether the work settles the alert. */
   settles: boolean
 }
 
@@ -32,7 +32,7 @@ export interface WorkParts {
   alertConverted: (id: string) => void
 }
 
-/** What fits the alert, the likeliest first. */
+/** The actions that fit an alert, the likeliest first. */
 export function TeamPageAlertActions(alert: TeamAlert, isConverted: boolean): TeamAlertAction[] {
   const { title, primaryAction } = alert
   const change = (

@@ -7,11 +7,11 @@ export interface AlertProgress {
   /** The key of the action that runs. */
   running?: string
   failure?: { message: string; action: string }
-  /** It was settled, and goes with the next state of the team. */
+  /** The alert was settled, and goes with the next state of the team. */
   isLeaving?: true
 }
 
-/** How far each alert is, by its id. One thing at a time is done about an alert. */
+/** Runs the work on alerts, one action at a time for each, and tells how far it is by alert id. */
 export function createAlertDesk(parts: WorkParts & { announce: (text: string) => void }) {
   const state = createStore<{ progress: Readonly<Record<string, AlertProgress>> }>({ progress: {} })
 

@@ -16,7 +16,7 @@ interface AgentChatPanelProps {
   visible: boolean
 }
 
-/** The agent's own program, for as long as the panel is there. */
+/** A chat with an agent: its own program in a terminal, which ends with the panel. */
 export function AgentChatPanel({ active, visible }: AgentChatPanelProps) {
   const { state, chat: actions } = useTeamScreen()
   const chat = useTeamScreenState((now) => now.chat)

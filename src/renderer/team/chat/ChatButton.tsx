@@ -6,14 +6,14 @@ import styles from './Chat.module.css'
 interface ChatButtonProps {
   persona: PersonaCatalogEntry
   label: string
-  /** What the agent is told at once. */
+  /** What the agent is told as the chat opens. */
   brief?: () => string
-  /** Read out behind the label, for one of several buttons that look the same. */
+  /** Follows the label for screen readers, to tell apart buttons that look the same. */
   about?: string
   tip?: string
   look?: 'plain' | 'quiet'
   tabIndex?: number
-  /** Opens the chat in its own way. */
+  /** Called in place of opening the chat at once. */
   onOpen?: () => void
 }
 
@@ -33,7 +33,7 @@ export function ChatButton(props: ChatButtonProps) {
     <Button
       look={look}
       tabIndex={tabIndex}
-      // It keeps the focus while the chat opens.
+      // Not `disabled`: the button keeps the focus while the chat opens.
       aria-disabled={isLaunching}
       aria-label={name.filter(Boolean).join(' — ')}
       title={needsCore ? 'Needs a connected Core' : tip}

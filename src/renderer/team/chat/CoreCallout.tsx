@@ -12,7 +12,7 @@ export function CoreCallout() {
   return callout && <Callout {...callout} />
 }
 
-/** An agent lives in the Core: without one there is nobody to chat with. */
+/** Says that an agent can't chat without a connected Core, which is where agents live. */
 function Callout({ persona, mode }: CoreCalloutState) {
   const { state, chat, onNavigate } = useTeamScreen()
   const callout = useRef<HTMLDivElement>(null)

@@ -5,7 +5,7 @@ import { confirmTerminalClose } from '../../terminals/terminal-close.ts'
 import type { ChatPanelState, TeamParts } from '../screen/team-parts.ts'
 import { sanitizeChatBrief } from './brief.ts'
 
-/** A transcript is written when its terminal has ended. */
+/** Time for a closed chat's transcript, which is written once its terminal has ended. */
 const TRANSCRIPT_MS = 1500
 
 /** The one chat of the page: an agent's program in a terminal. */
@@ -74,7 +74,7 @@ export function createAgentChat(parts: TeamParts) {
   }
 }
 
-/** Another agent, folder or command is another session. */
+/** Identifies a chat's session: another agent, folder or command needs another one. */
 export function chatKey({ context, cwd, command }: ChatPanelState): string {
   return JSON.stringify([context.agent, cwd, command])
 }

@@ -37,7 +37,7 @@ export function NothingOpen({ owner, lane }: { owner: TeamOwner | null; lane: Te
   )
 }
 
-/** Where rows will be. */
+/** Stands in for the rows of tasks while they are loaded. */
 export function Skeleton() {
   return (
     <div className={styles.skeleton} role="status" aria-label="Loading…">

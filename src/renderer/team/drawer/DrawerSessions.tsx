@@ -6,7 +6,7 @@ import styles from './Drawer.module.css'
 
 const SHOWN = 5
 
-/** What an agent did last. */
+/** The latest saved sessions of an agent. */
 export function DrawerSessions({ agentId }: { agentId: string }) {
   const { closeDrawer } = useTeamScreen()
   const { value, error } = useRequest(['saved-sessions', agentId, ''], () =>

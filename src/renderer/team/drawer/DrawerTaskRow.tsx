@@ -20,7 +20,7 @@ import type { LanedTask } from './use-drawer-tasks.ts'
 
 interface DrawerTaskRowProps extends LanedTask {
   members: readonly TeamMember[]
-  /** The members as they are to be read. */
+  /** The members, by names that tell them apart. */
   ownerOptions: readonly OwnerOption[]
   todayKey: string
   /** The drawer holds tasks of several owners. */
@@ -29,12 +29,12 @@ interface DrawerTaskRowProps extends LanedTask {
   persona: PersonaCatalogEntry | undefined
   onChat: (persona: PersonaCatalogEntry, brief: string) => void
   onFocus: (id: string) => void
-  /** Given what takes the focus for the row. */
+  /** Called with the button that takes the focus for the row. */
   registerRef: (id: string, element: HTMLElement | null) => void
 }
 
 interface Change {
-  /** Of the control that asks for it. */
+  /** Names the control that asks for the change. */
   key: string
   change: TaskPatch | 'complete'
   done: string

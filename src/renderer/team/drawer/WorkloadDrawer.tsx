@@ -52,10 +52,10 @@ export function OwnerWorkloadDrawer({ target }: { target: TeamDrawerTarget }) {
 
   async function openChat(persona: PersonaCatalogEntry, brief?: string): Promise<void> {
     const { drawer } = state.get()
-    // What explains a chat that can't be opened is on the page.
+    // Why a chat can't be opened is said on the page behind the drawer.
     if (!brief || state.get().needsCore) closeDrawer()
     await chat.open(persona, brief)
-    // Another one may have been opened meanwhile.
+    // Another drawer may have been opened meanwhile.
     if (state.get().drawer === drawer) closeDrawer()
   }
 
@@ -147,7 +147,7 @@ export function OwnerWorkloadDrawer({ target }: { target: TeamDrawerTarget }) {
         <span data-backend={backend}>Store: {backend ? STORES[backend] : 'connecting…'}</span>
         <Button onClick={() => leaveFor('tasks')}>Open in Tasks</Button>
       </footer>
-      {/* The page's own can't be heard behind a dialog. */}
+      {/* Behind a dialog, screen readers don't hear the page's own toasts. */}
       <Toasts toaster={toaster} className={styles.toasts} />
     </Dialog>
   )

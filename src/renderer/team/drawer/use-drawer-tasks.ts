@@ -33,7 +33,7 @@ export function useDrawerTasks(target: TeamDrawerTarget, todayKey: string) {
   return { tasks, counts, backend: value?.backend, error, refresh }
 }
 
-/** By lane, then by date; what has no date comes last. */
+/** An owner's open tasks, or all, by lane, then by date; those without a date come last. */
 export function openTasks(
   tasks: readonly TaskRecord[],
   ownerIds: readonly string[] | undefined,

@@ -5,10 +5,10 @@ import { AGENT_PERSONAS } from '../../personas/catalogue.ts'
 import { findPersona } from '../../personas/find-persona.ts'
 import type { PersonaCatalogEntry } from '../../personas/persona.ts'
 
-/** One card for one person, whichever ways lead to them. */
+/** An owner of tasks, joined from all rows of the team's state that stand for the same one. */
 export interface TeamOwner extends TeamOwnerCard {
   persona: PersonaCatalogEntry | undefined
-  /** Of all rows that are this owner's. */
+  /** The ids of all rows that stand for this owner. */
   aliasIds: string[]
 }
 
@@ -37,7 +37,7 @@ function groupKey({ id, label, kind }: TeamOwnerCard, persona?: PersonaCatalogEn
   return persona ? `agent#${persona.id}` : `label#${(label || id).trim().toLowerCase()}`
 }
 
-/** A person may bear the name of an agent: their own letters tell them apart. */
+/** The agent that a row stands for. A member named alike is a person, unless the capitals match too. */
 function personaOfOwnerRow({ id, label, kind }: TeamOwnerCard): PersonaCatalogEntry | undefined {
   if (kind === 'queue') return undefined
   const find = (text: string) => findPersona(text, ['id', 'name'])
@@ -86,7 +86,7 @@ function sumOwnerTaskCounts(rows: readonly TeamOwnerCard[]): TeamOwnerCard['task
   }
 }
 
-/** Tasks that nobody has. The state names it only while there are some. */
+/** The queue of unassigned tasks when it is empty: the team's state then leaves it out. */
 export const EMPTY_QUEUE: TeamOwner = joinRows([
   {
     id: UNASSIGNED_ID,
@@ -102,7 +102,7 @@ export const EMPTY_QUEUE: TeamOwner = joinRows([
   },
 ])
 
-/** The store can look for the tasks of a person that it knows by one id. */
+/** The id to ask the store for an owner's tasks by. Only a member with a single row has one. */
 export function storedAssigneeId({ id, kind, aliasIds }: TeamOwner): string | undefined {
   const isMember = kind === 'human' && id && !id.startsWith(NAMED_OWNER_PREFIX)
   return isMember && aliasIds.length === 1 ? id : undefined

@@ -6,7 +6,7 @@ type Bridge = Pick<KelvoOS, 'taskGet' | 'taskUpdate' | 'taskComplete'>
 
 /**
  * Changes an unfinished task and answers what to say: `done`, or that somebody else has closed it
- * meanwhile. Fails with what the store has against it; every list of tasks hears of all else.
+ * meanwhile. Either way, all lists of tasks are told. Rejects with the store's error.
  */
 export async function changeTeamTask(
   bridge: Bridge,

@@ -5,7 +5,7 @@ import type { TeamScreen } from './team-screen.ts'
 
 export const TeamScreenContext = createContext<TeamScreen | null>(null)
 
-/** What the parts of the page can do. It never changes, so it draws nothing again. */
+/** What the parts of the page can do. It never changes, so no component is drawn again for it. */
 export function useTeamScreen(): TeamScreen {
   return useContext(TeamScreenContext)!
 }

@@ -5,14 +5,14 @@ import { createStoredRecord } from '../../workbench/stored-record.ts'
 const DAY_MS = 24 * 3_600_000
 
 interface Snooze {
-  /** Of the alert. */
+  /** The alert's id. */
   id: string
   /** ISO 8601. */
   until: string
 }
 
 interface ReviewedSessions {
-  /** Transcripts that began before are never new. */
+  /** Transcripts that began before this time are never new. */
   baseline: string
   files: readonly string[]
 }
@@ -29,7 +29,7 @@ const SNOOZES = 64
 const CONVERTED = 100
 const REVIEWED = 200
 
-/** What the operator did with the page. */
+/** The alerts that the operator has snoozed. */
 export const storedSnoozes = createStoredRecord('orrelin.team.alerts.acked', readSnoozes)
 /** Ids of alerts that became tasks. */
 export const storedConverted = createStoredRecord('orrelin.team.alerts.converted', textList)
@@ -41,7 +41,7 @@ const without = (snoozes: readonly Snooze[], id: string) =>
   snoozes.filter((snooze) => snooze.id !== id)
 
 export const teamMarks = {
-  /** New transcripts are told from old ones by the first visit, so that is kept. */
+  /** Saves the time of the first visit: transcripts from before it never count as new. */
   begin: () => storedReviewed.change((reviewed) => ({ ...reviewed })),
   snooze(id: string): void {
     const until = new Date(Date.now() + DAY_MS).toISOString()
@@ -67,7 +67,7 @@ export const teamMarks = {
       const known = new Set([...reviewed.files, ...files])
       return { ...reviewed, files: [...known].slice(-REVIEWED) }
     }),
-  /** Transcripts that were deleted need no mark any more. All may only be out of reach. */
+  /** Forgets deleted transcripts. If none is left, they may only be out of reach, and all stay. */
   keepReviewed(existing: ReadonlySet<string>): void {
     if (existing.size === 0) return
     storedReviewed.change(({ files, ...reviewed }) => ({
@@ -83,7 +83,7 @@ export function teamCapacity(): number {
   return wanted > 0 && wanted < Infinity ? Math.min(Math.max(Math.floor(wanted), 1), 30) : 7
 }
 
-/** Milliseconds; null for an alert that isn't snoozed, or no longer. */
+/** When an alert's snooze ends, in milliseconds; null if it isn't snoozed. */
 export function snoozedUntil(snoozes: readonly Snooze[], id: string, now: number): number | null {
   const end = Date.parse(snoozes.find((snooze) => snooze.id === id)?.until ?? '')
   return end > now ? end : null

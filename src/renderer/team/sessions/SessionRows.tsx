@@ -8,11 +8,11 @@ import { isSessionUnreviewed } from './transcripts.ts'
 
 interface SessionRowsProps {
   sessions: readonly SessionMeta[]
-  /** In a drawer, which must go first. */
+  /** Called before a transcript opens, such as to close the drawer that the rows are in. */
   onOpen?: () => void
 }
 
-/** Opens a transcript on the page. */
+/** Rows of saved sessions, each of which opens its transcript on the page. */
 export function SessionRows({ sessions, onOpen }: SessionRowsProps) {
   const { openSessionTranscript } = useTeamScreen()
   const opening = useTeamScreenState((state) => state.openingTranscript)

@@ -20,7 +20,7 @@ export function createTranscripts({ state, bridge, announce }: TeamParts) {
     const answer = await bridge
       .readSession(file)
       .catch((error) => ({ ok: false as const, error: errorMessage(error) }))
-    // Another one was opened meanwhile.
+    // Another transcript was opened meanwhile.
     if (state.get().openingTranscript !== file) return
     state.set({ openingTranscript: null })
     if (!answer.ok) {
