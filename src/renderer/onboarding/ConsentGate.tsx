@@ -30,7 +30,7 @@ export function ConsentGate({ onAccept }: { onAccept: (record: ConsentRecord) =>
   const [saving, setSaving] = useState(false)
   const [error, setError] = useState('')
   const terms = useRef<HTMLElement>(null)
-  // So that they are read out, and the arrow keys scroll them.
+  // Focused, the terms are read out by screen readers and scrolled by the arrow keys.
   useEffect(() => terms.current!.focus({ focusVisible: false }), [])
 
   async function accept() {

@@ -7,7 +7,7 @@ import styles from './RendererErrorBoundary.module.css'
 /** What Chromium and the bundler say when a part of the page can't be loaded. No layout causes that. */
 const MISSING_FILE = /dynamically imported module|Unable to preload/
 
-/** Replaces a workbench that can't be drawn. A saved layout may be what breaks it, so it can go. */
+/** Stands in for a page that can't be drawn. A saved layout may be why, so it can be reset. */
 export class RendererErrorBoundary extends Component<{ children: ReactNode }> {
   static getDerivedStateFromError(error: unknown) {
     return { message: errorMessage(error) }

@@ -5,14 +5,14 @@ import { GRID_PRESETS } from '../workbench/grid-presets.ts'
 import type { TourStopId } from './tour-rules.ts'
 import styles from './WelcomeTour.module.css'
 
-/** They stand in one row, which has no room for all. */
+/** The cards that the tour invites to start: its one row has no room for all presets. */
 const STARTS = GRID_PRESETS.filter(({ id }) => ['claude', 'codex', 'kimi', 'shell'].includes(id))
 
 interface TourStopProps {
   id: TourStopId
-  /** Nothing on the screen shows what the stop is about. */
+  /** Draws a picture of what the stop is about, if nothing on the screen shows it. */
   drawsDiagram: boolean
-  /** Only while no folder of the operator's own is connected. */
+  /** Given only while no folder of the operator's own is connected. */
   onConnectFolder?: () => void
 }
 

@@ -44,7 +44,7 @@ export function WelcomeTour(props: WelcomeTourProps) {
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const target = event.target as Element
-    // The app beneath is there to be tried: what has the focus there has its keys.
+    // The app beneath can be tried meanwhile: whatever has the focus there gets the keys.
     if (!card.current?.contains(target) && target !== document.body) return
     const action = tourMoveOf(event, target.matches('button'))
     if (!action) return
@@ -127,7 +127,7 @@ function windowSize() {
   return { width: window.innerWidth, height: window.innerHeight }
 }
 
-/** The app beneath stays in use, so the anchor may move, come or go at any time. */
+/** Follows the element that a stop highlights: while the app is in use, it may move, come or go. */
 function useHighlight(selector: string | null) {
   const [state, setState] = useState({ box: null as Box | null, view: windowSize() })
   useEffect(() => {
@@ -148,7 +148,7 @@ function useHighlight(selector: string | null) {
   return state
 }
 
-/** Less whatever lies outside of the elements around it that cut off their content. */
+/** The visible part of an element: without what the elements around it cut off. */
 function seenBox(element: Element): Box {
   let { left, top, right, bottom } = element.getBoundingClientRect()
   for (let around = element.parentElement; around; around = around.parentElement) {

@@ -13,7 +13,7 @@ export function parseTermsBlocks(text: string): TermsBlock[] {
   let open: Extract<TermsBlock, { kind: 'paragraph' | 'list' | 'table' }> | null = null
 
   function close(): void {
-    // One row is a header without a table.
+    // A table of one row is left out: it has a header and nothing else.
     if (open && !(open.kind === 'table' && open.rows.length < 2)) blocks.push(open)
     open = null
   }

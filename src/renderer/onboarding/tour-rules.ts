@@ -47,7 +47,7 @@ function clamp(value: number, low: number, high: number): number {
   return Math.max(low, Math.min(value, high))
 }
 
-/** Below the highlight, else beside it, else above it; in the middle when there is none. */
+/** Places the card below the highlight, else beside or above it; without one, in the middle. */
 export function placeCard(box: Box | null, view: WindowSize): { left: number; top: number } {
   if (!box) {
     return { left: (view.width - CARD_WIDTH) / 2, top: (view.height - CARD_HEIGHT) / 2 }
@@ -68,7 +68,7 @@ export function placeCard(box: Box | null, view: WindowSize): { left: number; to
 
 type TourMove = 'next' | 'back' | 'close'
 
-/** None: the key belongs to the app beneath, or to the card's button that has the focus. */
+/** What a key does in the tour; null if it is the app's, or that of a focused button on the card. */
 export function tourMoveOf(
   press: Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'altKey'>,
   isOnCardButton: boolean,

@@ -154,7 +154,7 @@ function FolderGone() {
   )
 }
 
-/** Whoever can't start an agent yet needs no agent to go on. */
+/** Lets the operator go on though no agent has set the folder up. */
 function EnterAnyway() {
   const { finish } = useWizard()
   return (

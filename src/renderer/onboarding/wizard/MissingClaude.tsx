@@ -10,7 +10,7 @@ import type { ClaudeState } from './wizard-state.ts'
 
 type MissingProps = Extract<ClaudeState, { kind: 'missing' }>
 
-/** Helps to install the program, or to find out why it isn't found. */
+/** Helps to install the agent's program, or to find out why the app doesn't find it. */
 export function MissingClaude({ help, isChecking }: MissingProps) {
   if (help === 'ask') return <AskForClaude />
   return help === 'install' ? (

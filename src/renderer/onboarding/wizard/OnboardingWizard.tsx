@@ -28,7 +28,7 @@ export function OnboardingWizard({ initialState, onDone }: OnboardingWizardProps
   )
   useEffect(() => wizard.start(), [wizard])
   const step = useStore(wizard.state, (state) => state.step)
-  // The workbench isn't there yet: what its keys open would show up later.
+  // Swallows the workbench's hotkeys: what they open would show up once the wizard is done.
   useScreenHotkeys(true, () => true)
   const Step = STEPS[step]!
 

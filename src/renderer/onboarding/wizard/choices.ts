@@ -46,7 +46,7 @@ export function clampOnboardingStep(value: unknown): number {
   return Number.isFinite(step) ? Math.max(0, Math.min(Math.floor(step), LAST_STEP)) : 0
 }
 
-/** Whatever is stored under an answer's name. */
+/** The label of a stored answer, or the answer itself if it is none of the choices. */
 export function labelOf(choices: readonly Choice<string>[], answer: string): string {
   return choices.find(({ id }) => id === answer)?.label ?? answer
 }

@@ -74,7 +74,7 @@ export function createClaudeCheck({ state, bridge, log }: WizardParts) {
 
   return {
     look,
-    /** What is shown stays meanwhile: a sign-in under way must not lose its terminal. */
+    /** Looks at once. What is shown stays meanwhile: a sign-in under way must not lose its terminal. */
     checkNow(): void {
       const { claude } = state.get()
       if ('isChecking' in claude) state.set({ claude: { ...claude, isChecking: true } })

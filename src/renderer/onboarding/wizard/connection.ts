@@ -25,7 +25,7 @@ export function findConnection(
   )
 }
 
-/** Agents stamp by the second, and in whatever zone they like. */
+/** Agents write times without fractions of a second, and in any time zone. */
 function isSince(ts: string, startedAt: number): boolean {
   const second = Math.floor(startedAt / 1000) * 1000
   const time = Date.parse(ts)

@@ -47,10 +47,10 @@ export function Buttons({ children }: { children: ReactNode }) {
   return <div className={styles.buttons}>{children}</div>
 }
 
-/** The one thing to do next. It takes the focus that what was here before left behind. */
+/** The button for the next step. It takes the focus if that was lost with what stood here before. */
 export function NextButton(props: ComponentProps<typeof Button>) {
   const button = useRef<HTMLButtonElement>(null)
-  // Also when it can be pressed again: a disabled button loses the focus.
+  // Also when the button is enabled again: a disabled one loses the focus.
   useEffect(() => {
     if (!props.disabled && document.activeElement === document.body) button.current?.focus()
   }, [props.disabled])

@@ -3,14 +3,14 @@ import { findConnection, findWorkspaceId } from './connection.ts'
 import type { SetupRunState, WizardParts } from './wizard-state.ts'
 
 const ONBOARDING_CONNECT_POLL_MS = 2000
-/** Feeds are sorted by the text of their times, where one in another zone may stand far down. */
+/** So many, as feeds are sorted by the text of their times: one in another zone may stand far down. */
 const NOTIFICATIONS_READ = 500
 const ACTIVITY_LIMIT = 50
 const RAW_LENGTH = 20_000
-/** An agent may print thousands of lines at once. */
+/** Between two updates of the raw output: an agent may print thousands of lines at once. */
 const RAW_PAUSE_MS = 100
 
-/** Has the agent set the folder up, and watches for the line by which the folder reports itself. */
+/** Lets an agent set the folder up, and watches for its notification that the folder is connected. */
 export function createSetupRun({ state, bridge, log }: WizardParts) {
   let startedAt = 0
   let runId: string | null = null
@@ -65,7 +65,7 @@ export function createSetupRun({ state, bridge, log }: WizardParts) {
     )
   }
 
-  /** It may have written its line a moment before its end. */
+  /** Looks once more: the agent may have sent its notification a moment before its end. */
   async function endRun(): Promise<void> {
     await look()
     if (isWatching() && state.get().run.kind === 'running') {
@@ -120,7 +120,7 @@ export function createSetupRun({ state, bridge, log }: WizardParts) {
   }
 
   return {
-    /** Nothing happens without a folder. */
+    /** Starts the agent, unless there is no folder. */
     begin(): void {
       startedAt ||= Date.now()
       if (state.get().workspaceRoot === null) return
@@ -129,7 +129,7 @@ export function createSetupRun({ state, bridge, log }: WizardParts) {
       void launch()
     },
     promptCopied: () => log('setup_prompt_launched', { mode: 'copy' }),
-    /** An agent still at work ends too. */
+    /** Stops watching, and ends an agent that is still at work. */
     stop(): void {
       isStopped = true
       clearTimeout(rawTimer)

@@ -30,7 +30,7 @@ export interface WizardState {
   answers: OnboardingAnswers
   /** The folder whose layer was installed. */
   workspaceRoot: string | null
-  /** The layer wasn't there before. */
+  /** Whether the folder had no `.orrelin` layer before. */
   isNewLayer: boolean
   isInstalling: boolean
   folderError: string
@@ -39,7 +39,7 @@ export interface WizardState {
   run: SetupRunState
   /** The newest of what the agent did. */
   activity: readonly NumberedActivity[]
-  /** The end of all that it printed. */
+  /** The end of what the agent printed. */
   rawOutput: string
 }
 

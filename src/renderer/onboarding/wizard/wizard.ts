@@ -110,7 +110,7 @@ export function createOnboardingWizard({ bridge, stored, onDone }: WizardOptions
       log('step_skipped', { step, scope: 'wizard' })
       void finish({ skipped: true, atStep: step })
     },
-    /** Answers how to end it. */
+    /** Shows the step where the operator left off. Answers how to end the wizard. */
     start(): () => void {
       show(state.get().step)
       return () => {
