@@ -13,7 +13,7 @@ import type { ApprovalState } from './use-decisions.ts'
 interface ApprovalCardProps {
   approval: ApprovalRecord
   state: ApprovalState
-  /** The first of the two steps of approving is done. */
+  /** Whether "Approve" was pressed, and waits to be confirmed. */
   isConfirming: boolean
   onConfirm: (isOn: boolean) => void
   onDecide: (decision: RunnerDecision) => void
@@ -66,7 +66,7 @@ function Decision({ approval, state, isConfirming, onConfirm, onDecide }: Approv
     return (
       <>
         <small>Approve? Runs the sidecar (dry-run) and records your decision.</small>
-        {/* By its key a button of its own: one that was there before would not take the focus. */}
+        {/* The key makes this a new element: a button that was here before wouldn't take the focus. */}
         <Button key="confirm" look="primary" autoFocus onClick={() => onDecide('approve')}>
           Confirm approve
         </Button>
@@ -79,7 +79,7 @@ function Decision({ approval, state, isConfirming, onConfirm, onDecide }: Approv
       <Button disabled={isBusy} onClick={() => onConfirm(true)}>
         {isBusy ? 'Working…' : 'Approve'}
       </Button>
-      {/* The next card moves up once this one is decided. */}
+      {/* A double click would deny the next approval too, which moves up once this one is decided. */}
       <Button disabled={isBusy} onClick={(press) => isFirstPress(press) && onDecide('deny')}>
         Deny
       </Button>

@@ -22,7 +22,7 @@ const POLLING = { every: 30_000, freshFor: 1000 }
 export function AutomationRunsPage() {
   const log = useRequest('runner-runs', () => kelvoOS.getRunnerRuns(RUNS_SHOWN), POLLING)
   const held = useRequest('runner-approvals', kelvoOS.getRunnerApprovals, POLLING)
-  // The runner itself answers this one, maybe slowly: nothing else waits for it.
+  // The runner itself tells of its connectors, maybe slowly: nothing else waits for that.
   const connectors = useRequest('runner-connectors', kelvoOS.getRunnerConnectors, POLLING)
   const reload = () => Promise.all([log.refresh(), held.refresh()])
   const decisions = useDecisions(reload)
@@ -88,7 +88,7 @@ export function AutomationRunsPage() {
         {log.value && runs.length === 0 && <p className={styles.muted}>No runs logged yet.</p>}
         <ul className={styles.runs}>
           {runs.map((run, index) => (
-            // Rows hold no state, and nothing in a run is sure to be its own.
+            // Rows hold no state, and nothing in a run is sure to be unique.
             // biome-ignore lint/suspicious/noArrayIndexKey: see above.
             <RunRow key={index} run={run} />
           ))}

@@ -5,7 +5,7 @@ import { TitledPanel } from '../widgets/TitledPanel.tsx'
 import styles from './Runs.module.css'
 
 interface ConnectorsPanelProps {
-  /** The last report that came; the write lane keeps its word when a later one fails. */
+  /** The last report that came. The write lane goes on showing it when a later request fails. */
   report: ConnectorReport | undefined
   error: string | undefined
 }
@@ -22,7 +22,7 @@ export function ConnectorsPanel({ report, error }: ConnectorsPanelProps) {
   )
 }
 
-/** Nobody should take it for disarmed before the runner has said so. */
+/** Says "unknown" until the runner has answered: nobody should take the write lane for disarmed. */
 function WriteLane({ isArmed }: { isArmed: boolean | undefined }) {
   if (isArmed === undefined) return <Chip>Write lane: unknown</Chip>
   return <Chip tone={isArmed ? 'bad' : 'good'}>Write lane: {isArmed ? 'ARMED' : 'disarmed'}</Chip>

@@ -34,7 +34,7 @@ function describeRunStatus(status: string): Outcome {
   return RUN_OUTCOME_LABELS.get(status) ?? { label: status || 'unknown', tone: 'muted' }
 }
 
-/** Of an approval that somebody else decided. */
+/** Says how somebody else decided on an approval. */
 export function describeVerdict({
   status,
   decidedBy,

@@ -9,23 +9,23 @@ import { sendWindowEvent } from '../workbench/window-events.ts'
 
 /** What became of the operator's decision on one approval. */
 export interface ApprovalState {
-  /** As the operator saw it: its record may be gone by now. */
+  /** The approval as the operator saw it: its record may be gone by now. */
   approval?: ApprovalRecord
   isBusy?: boolean
   decided?: RunnerDecision
-  /** What the runner said to it. */
+  /** What the runner answered to the decision, or why that failed. */
   output?: string
 }
 
 const SPOKEN_MS = 5000
 
 /**
- * Answers stay until the operator looks anew. `reload` reads the approvals and runs again, of which
- * the runner has changed some.
+ * Hands the operator's decisions to the runner. Its answers stay until the page is refreshed or hidden.
+ * `reload` reads the approvals and runs again, of which the runner has changed some.
  */
 export function useDecisions(reload: () => Promise<unknown>) {
   const [states, setStates] = useState<Readonly<Record<string, ApprovalState>>>({})
-  /** The revision whose second step is awaited: who confirms has read all that it says. */
+  /** The revision that waits to be confirmed. When the approval changes, it has to be read anew. */
   const [confirming, setConfirming] = useState('')
   const [toaster] = useState(() => createToaster(SPOKEN_MS))
   const change = (id: string, patch: ApprovalState) =>
@@ -62,7 +62,7 @@ export function useDecisions(reload: () => Promise<unknown>) {
 
   return {
     toaster,
-    /** An answer is for what was asked then: the runner may ask again, be it the very same. */
+    /** Empty once the runner has asked again since the decision, even for the very same thing. */
     stateOf(approval: ApprovalRecord): ApprovalState {
       const state = states[approval.id] ?? {}
       const isAskedAgain = isOpen(approval) && approval.writtenMs !== state.approval?.writtenMs
