@@ -22,7 +22,7 @@ export function NotificationRow({ entry, decisions, isUnread, onDecide }: Notifi
   const { title, approval, gate, ts, requiresApproval, level = 'info' } = item
   const body = item.body || item.line
   const decision = describeDecision(item, decisions)
-  // The next row moves up at once.
+  // A double click would decide on the next row too, which moves up at once.
   const decide = (action: 'approve' | 'reject') => (press: MouseEvent) => {
     if (isFirstPress(press)) onDecide(item, action)
   }

@@ -15,12 +15,12 @@ import { NotificationRow } from './NotificationRow.tsx'
 import styles from './NotificationsInbox.module.css'
 import { useInbox } from './use-inbox.ts'
 
-/** A program that asks again and again leaves thousands, too many to be drawn. */
+/** More questions are drawn on demand: a program that asks again and again leaves thousands. */
 const QUESTIONS_AT_ONCE = 100
 
 type Inbox = ReturnType<typeof useInbox>
 
-/** The view of the inbox. */
+/** The inbox as a view of its own. */
 export function NotificationsPage() {
   const inbox = useInbox()
   const { newWords, workspaces } = inbox
@@ -69,7 +69,7 @@ function InboxLists({ inbox }: { inbox: Inbox }) {
   const rowProps = { decisions: inbox.decisions, isUnread: inbox.isUnread, onDecide: inbox.decide }
   const isCoreAway = useIsCoreAway()
   const lists = useRef<HTMLDivElement>(null)
-  // A decided row goes elsewhere, and its buttons with it.
+  // A decided row moves to the other list, and its focused button is gone.
   const keptFocus = useKeptFocus(lists)
   return (
     <div ref={lists} className={styles.lists} {...keptFocus}>

@@ -10,7 +10,7 @@ export const ACTIVITY_PREVIEW_LIMIT = 12
 /** What the operator just chose, by `decisionKey`; it counts until the inbox itself tells it. */
 export type Decisions = ReadonlyMap<string, NotificationAction>
 
-/** Ids are chosen by those who ask: questions may share one, in one folder or in two. */
+/** Tells questions apart that share an id, in one folder or in two: those who ask choose it. */
 export function decisionKey({ id, workspaceId, questionDigest }: NotificationItem): string {
   return `${workspaceId} ${id} ${questionDigest}`
 }
@@ -62,8 +62,8 @@ export function isTime(text: string): boolean {
 }
 
 /**
- * In UTC, whatever zone it was written in. A time that is none, or is yet to come, counts as
- * missing: nothing could ever be newer.
+ * The time of a notification in UTC, whatever zone it was written in. One that isn't a time, or is yet
+ * to come, counts as missing: nothing could ever be newer.
  */
 function timeOf({ ts = '' }: Pick<NotificationItem, 'ts'>, now: string): string {
   const tMs = isTime(ts) ? Date.parse(ts) : Number.NaN
@@ -75,7 +75,7 @@ export function isNew(item: Pick<NotificationItem, 'ts'>, lastSeen: string, now:
   return timeOf(item, now) > lastSeen
 }
 
-/** Empty when nothing is. Where even the oldest event shown is new, so may be those left out. */
+/** "3 new", or empty. "3+ new" if even the oldest event shown is new: so may be those left out. */
 export function describeNew(
   items: readonly NotificationItem[],
   isUnread: (item: NotificationItem) => boolean,
@@ -86,7 +86,7 @@ export function describeNew(
   return count > 0 ? `${count}${isCut ? '+' : ''} new` : ''
 }
 
-/** What to remember when all that is shown has been seen. */
+/** The time to store as last seen, once the operator has seen all that is shown. */
 export function seenUpTo(items: readonly Pick<NotificationItem, 'ts'>[], now: string): string {
   return (items[0] && timeOf(items[0], now)) || now
 }

@@ -60,7 +60,7 @@ export function useInbox() {
       sendWindowEvent('orrelin:notifications-seen')
       return
     }
-    // Until then the row would offer what was just refused.
+    // Read first: until then, the row would offer the decision that was just refused.
     if (answer.approval) await refresh()
     setDecisions((before) => new Map([...before].filter(([other]) => other !== key)))
     setRefusal(
