@@ -43,7 +43,7 @@ export function BranchFlowPage() {
             >
               <strong>{name}</strong>
               <code>{branch.sha ?? 'missing'}</code>
-              {/* The record counts from the current branch; the card speaks of its own. */}
+              {/* Swapped: the record counts from the current branch, the card from its own. */}
               <span>
                 {branch.behind} ahead · {branch.ahead} behind current
               </span>

@@ -56,13 +56,13 @@ export function readNumber(text = ''): number | null {
   return Number.isFinite(number) ? number : null
 }
 
-/** Below a header: id, percent of processor, resident kilobytes, command. */
+/** Columns below a header: process id, percent of a processor, resident kilobytes, command. */
 export function parseCpuHogs(text: string): HostProcess[] {
   const rows = text.split('\n').slice(1)
   return parseProcesses(rows, ([pid, cpu, rssKb]) => ({ pid, cpu, rssKb }))
 }
 
-/** Id, resident kilobytes, percent of processor, command. */
+/** Columns: process id, resident kilobytes, percent of a processor, command. */
 export function parseMemoryHogs(text: string): HostProcess[] {
   return parseProcesses(text.split('\n'), ([pid, rssKb, cpu]) => ({ pid, cpu, rssKb }))
 }
@@ -87,7 +87,7 @@ function processBaseName(command: string): string {
   return command.trim().split('/').at(-1) || '(unknown)'
 }
 
-/** A line a session. A text without any is the complaint of a program that is missing. */
+/** Each line is a session. A text without such lines is the error of a program that is missing. */
 export function countClaudeProcesses(
   text: string,
 ): Pick<HostLoadRecord, 'claudeCount' | 'claudeMaxEffort'> {

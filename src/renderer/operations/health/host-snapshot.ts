@@ -11,7 +11,7 @@ import {
 
 let underWay: Promise<HostLoadRecord> | null = null
 
-/** Looks at the machine. Whoever asks meanwhile shares the look: looking costs it something too. */
+/** Measures the machine's load. Calls at the same time share one measurement, which adds to the load. */
 export function takeHostSnapshot(): Promise<HostLoadRecord> {
   underWay ??= look().finally(() => {
     underWay = null

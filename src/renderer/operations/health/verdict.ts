@@ -2,7 +2,7 @@ import { counted } from '../../../shared/counted.ts'
 import type { MonitorFeed } from '../../../shared/operations/types.ts'
 import type { HostLoadRecord } from './host-load.ts'
 
-/** As many sessions with the greatest effort as a machine bears. */
+/** How many sessions with `--effort max` a machine bears. */
 const HEAVY_CLAUDE_SESSION_CAP = 3
 const SWAP_WARN_MB = 4096
 const BUSY_LOAD = 0.85
