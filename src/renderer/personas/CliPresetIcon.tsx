@@ -12,7 +12,7 @@ const PATHS: Readonly<Record<CliPreset, string>> = {
 
 interface CliPresetIconProps {
   preset: CliPreset
-  /** Read out; without one the icon only decorates. */
+  /** The icon's name for screen readers. Without one, it only decorates. */
   label?: string
 }
 

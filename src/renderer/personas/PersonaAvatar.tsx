@@ -8,7 +8,7 @@ interface PersonaAvatarProps {
 
 const DEFAULT_COLOR = '#34a98a'
 
-/** A round picture; whoever has none shows by initials. The name stands beside it. */
+/** A round portrait, or else the initials. The name stands beside it. */
 export function PersonaAvatar({ persona, size }: PersonaAvatarProps) {
   const { name, color = DEFAULT_COLOR, initials, portrait } = persona
   const box = { width: size, height: size }

@@ -15,7 +15,7 @@ export function findPersona(
   )
 }
 
-/** The persona's colour, lifted to read as text on the dark surfaces; agents of the Core's own get the plain one. */
+/** A persona's colour as text on a dark ground. Agents that only the Core knows get the muted one. */
 export function personaTextColor(id: string): string {
   const persona = findPersona(id, ['id'])
   return persona ? `var(--persona-${persona.id})` : 'var(--text-muted)'

@@ -1,4 +1,4 @@
-/** Of the first two words. */
+/** The first letters of a name's first two words. */
 export function initialsOf(name: string): string {
   const words = name.split(/\s+/).filter(Boolean)
   return words

@@ -21,5 +21,5 @@ export const PERSONA_PORTRAIT_URLS = {
 
 export const OSKIN_PORTRAIT_URL = oskin
 
-/** Of agents that only the registries of some Cores know. */
+/** Portraits of agents that only the registries of some Cores know. */
 export const REGISTRY_PORTRAIT_URLS: ReadonlyMap<string, string> = new Map([['gorran', gorran]])
