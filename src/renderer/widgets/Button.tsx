@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import styles from './Button.module.css'
 import { classNames } from './class-names.ts'
 
-/** `primary` is the one thing to do next on a screen; `quiet` has no frame until pointed at. */
+/** `primary` is the one thing to do next on a screen; `quiet` is bare text until pointed at. */
 export type ButtonLook = 'plain' | 'primary' | 'quiet' | 'danger'
 
 type ButtonProps = ComponentProps<'button'> & {
@@ -10,7 +10,7 @@ type ButtonProps = ComponentProps<'button'> & {
   icon?: ReactNode
 }
 
-/** For what is a button already, and should look like these. */
+/** The class of a `Button`, for other components that draw a button, such as a popover's. */
 export function buttonClass(look: ButtonLook = 'plain'): string {
   return classNames(styles.button, styles[look])
 }
@@ -25,7 +25,7 @@ export function Button({ look, icon, className, children, ...rest }: ButtonProps
 }
 
 type IconButtonProps = Omit<ComponentProps<'button'>, 'aria-label' | 'title'> & {
-  /** Read out, and shown as the tip when there is no other. */
+  /** The button's name for screen readers, and its tooltip unless `tip` is given. */
   label: string
   tip?: string
 }

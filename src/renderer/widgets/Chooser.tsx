@@ -8,14 +8,14 @@ interface ChooserProps<Item> {
   placeholder: string
   query: string
   onQuery: (query: string) => void
-  /** What answers the query, the best first. */
+  /** The items that match the query, the best first. */
   items: readonly Item[]
   keyOf: (item: Item) => string
   children: (item: Item) => ReactNode
   onChoose: (item: Item) => void
-  /** Said when nothing answers it. */
+  /** Shown when no item matches the query. */
   empty: string
-  /** A choice is being carried out. */
+  /** A choice is being carried out: no other can be made. */
   busy?: boolean
   className?: string
 }

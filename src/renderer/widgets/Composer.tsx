@@ -14,31 +14,31 @@ import { classNames } from './class-names.ts'
 import { isFirstPress } from './first-press.ts'
 
 interface ComposerProps {
-  /** Read out. */
+  /** The text field's name for screen readers. */
   label: string
   placeholder: string
   text: string
   onText: (text: string) => void
   onSend: () => void
-  /** False holds a written text back; it can still be changed. */
+  /** False keeps the text from being sent; it can still be edited. */
   canSend?: boolean
   sendButton?: ComponentProps<typeof Button>
-  /** Something runs that "Stop" ends: it takes the place of the other button. */
+  /** Ends what runs, such as an agent's reply. While given, "Stop" takes the send button's place. */
   onStop?: () => void
   disabled?: boolean
   rows?: number
   field?: Ref<HTMLTextAreaElement>
   className?: string
-  /** Stands beside the button. */
+  /** A hint or choices, shown beside the send button. */
   children?: ReactNode
 }
 
-/** Where the operator writes to somebody. Enter sends, with Shift it begins a new line. */
+/** A text field for a message, with its send button. Enter sends, Shift+Enter begins a new line. */
 export function Composer({ canSend = true, rows = 1, onStop, children, ...props }: ComposerProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   useImperativeHandle(props.field, () => field.current!)
   useEffect(() => {
-    // Whoever comes back to a message goes on at its end.
+    // The cursor goes to the end, since the field may open with a message that was begun before.
     const { length } = field.current!.value
     field.current!.setSelectionRange(length, length)
   }, [])
@@ -50,7 +50,7 @@ export function Composer({ canSend = true, rows = 1, onStop, children, ...props 
     if (isSendable) props.onSend()
   }
 
-  /** Whoever presses it goes on writing; the button is gone by then. */
+  /** Stops what runs, and puts the focus into the text field, so that the operator can write on. */
   function stop(event: MouseEvent): void {
     if (isFirstPress(event)) onStop?.()
     field.current?.focus()

@@ -10,7 +10,7 @@ interface ConfirmDialogProps {
   /** Names what happens, as in "Discard changes". */
   confirmLabel: string
   cancelLabel?: string
-  /** It can't be undone. */
+  /** The action can't be undone: its button warns of that by its colour. */
   isDanger?: boolean
   onConfirm: () => void
   onCancel: () => void

@@ -10,7 +10,7 @@ interface DialogProps {
   onClose: () => void
   /** False while a press outside would throw away what was typed. */
   closeOnOutsidePress?: boolean
-  /** Shown as the heading; without it the label is read out only. */
+  /** Shown as the heading. Without it, only screen readers tell the label. */
   title?: ReactNode
   /** The dialog's main action, also reached by Command-Enter. */
   onSubmit?: () => void
@@ -23,8 +23,8 @@ interface DialogProps {
 
 /**
  * A modal dialog in the document it is drawn into, so it works in torn-out windows too. The browser
- * keeps the rest of the page inert and gives the focus back when the dialog goes. One that belongs to
- * a panel is away while another is in front: it would take no press, and hold the whole page.
+ * keeps the rest of the page inert and gives the focus back when the dialog goes. While its panel is
+ * hidden, the dialog is closed: it would keep the page inert without being seen.
  */
 export function Dialog({
   label,

@@ -17,18 +17,18 @@ interface MenuProps {
   y: number
   items: readonly MenuItem[]
   onClose: () => void
-  /** The button that opens it: a press there is the button's own. */
+  /** The button that opened the menu. A press on it doesn't close the menu: the button does that. */
   opener?: HTMLElement | null
 }
 
-/** A context menu at the pointer. It goes when something is chosen, pressed elsewhere or escaped. */
+/** A context menu at the pointer. A choice, a press elsewhere, Escape and Tab close it. */
 export function Menu({ label, x, y, items, onClose, opener }: MenuProps) {
   const menu = useRef<HTMLDivElement>(null)
   const latest = useRef({ onClose, opener })
   latest.current = { onClose, opener }
 
   useLayoutEffect(() => {
-    // Above everything, and placed by the window whatever the menu is drawn in.
+    // As a popover, the menu lies above everything, and is placed by the window whatever it is drawn in.
     menu.current!.showPopover()
     const { style, offsetWidth, offsetHeight, ownerDocument } = menu.current!
     const { clientWidth, clientHeight } = ownerDocument.documentElement

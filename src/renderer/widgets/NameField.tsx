@@ -11,11 +11,11 @@ interface NameFieldProps {
 
 /**
  * Takes the place of a name while it is changed. Enter and leaving the field keep the text, Escape
- * doesn't. What nobody has touched is no change: the name may have become another one meanwhile.
+ * doesn't. An untouched text isn't saved: the name may have become another one meanwhile.
  */
 export function NameField({ value, label, className, onSave, onCancel }: NameFieldProps) {
   const [opened] = useState(value)
-  // The field loses the focus once more when it goes.
+  // Only the first end counts: the field loses the focus once more when it is removed.
   const isOver = useRef(false)
   function end(text: string): void {
     if (isOver.current) return
@@ -34,7 +34,7 @@ export function NameField({ value, label, className, onSave, onCancel }: NameFie
       data-keeps-keys
       onFocus={(event) => event.target.select()}
       onBlur={(event) => end(event.target.value)}
-      // What is around it may be dragged.
+      // Else a press in the field could drag what is around it, such as a tab.
       onPointerDown={(event) => event.stopPropagation()}
       onKeyDown={(event) => {
         event.stopPropagation()

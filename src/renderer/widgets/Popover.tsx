@@ -8,7 +8,7 @@ interface PopoverProps {
   label: string
   className?: string
   onClose: () => void
-  /** What opened it: it stands beside that and gives the focus back to it. */
+  /** The button that opened the popover, which stands beside it and gives the focus back to it. */
   returnFocusEl: RefObject<HTMLElement | null>
   children: ReactNode
 }

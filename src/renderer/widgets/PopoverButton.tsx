@@ -9,7 +9,6 @@ interface PopoverButtonProps extends Omit<ComponentProps<'button'>, 'popover' | 
   children: (close: () => void) => ReactNode
 }
 
-/** A button with a popover of its own. */
 export function PopoverButton(props: PopoverButtonProps) {
   const { trigger, popoverLabel, popoverClass, children, ...rest } = props
   const [isOpen, setIsOpen] = useState(false)

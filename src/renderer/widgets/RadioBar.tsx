@@ -3,7 +3,7 @@ import { classNames } from './class-names.ts'
 import styles from './RadioBar.module.css'
 
 interface RadioBarProps<Id extends string> {
-  /** Read out. */
+  /** The group's name for screen readers. */
   label: string
   options: readonly { id: Id; label: ReactNode; tip: string; color?: string }[]
   chosen: Id
@@ -19,7 +19,7 @@ export function RadioBar<Id extends string>(props: RadioBarProps<Id>) {
       role="radiogroup"
       aria-label={props.label}
       className={classNames(styles.bar, props.className)}
-      // A click leaves the focus where one writes.
+      // A click leaves the focus where it is, such as in a text field.
       onMouseDown={(event) => event.preventDefault()}
     >
       {props.options.map(({ id, label, tip, color }) => (

@@ -3,12 +3,11 @@ import { classNames } from './class-names.ts'
 import styles from './Select.module.css'
 
 type SelectProps = Omit<ComponentProps<'select'>, 'onChange'> & {
-  /** Read out, for a field whose place explains it. */
+  /** The field's name for screen readers. On the screen, its place explains it. */
   label: string
   onChoose: (value: string) => void
 }
 
-/** Chooses one of the options it holds. */
 export function Select({ label, onChoose, className, ...rest }: SelectProps) {
   return (
     <select

@@ -1,6 +1,6 @@
 import styles from './Spinner.module.css'
 
-/** Say what is awaited; it stands beside the mark. */
+/** A turning mark, beside a label that says what is awaited. */
 export function Spinner({ label = 'Loading…' }: { label?: string }) {
   return (
     <span className={styles.spinner} role="status">

@@ -4,7 +4,7 @@ import styles from './TextField.module.css'
 
 type TextFieldProps = ComponentProps<'input'> & {
   label: string
-  /** The label is read out only, for a field whose place explains it. */
+  /** Leaves the label to screen readers, for a field whose place explains it. */
   hideLabel?: boolean
   hint?: ReactNode
   error?: string

@@ -4,7 +4,7 @@ import styles from './TitledPanel.module.css'
 
 interface TitledPanelProps extends ComponentProps<'section'> {
   title: string
-  /** Said behind the title. */
+  /** Shown behind the title, such as a date or a count. */
   meta?: ReactNode
   /** Buttons at the right of the title. */
   tools?: ReactNode

@@ -17,7 +17,7 @@ interface ToggleGroupProps<Id extends string> {
   className?: string
 }
 
-/** One of a few, all in sight. */
+/** Buttons side by side, of which one is chosen. */
 export function ToggleGroup<Id extends string>(props: ToggleGroupProps<Id>) {
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a frame and a legend.

@@ -20,7 +20,7 @@ export function drawMarkdown(
   const [grown] = former
   const [next] = drawn[0]?.nodes ?? []
   if (grown && next && isSameKind(grown, next)) {
-    // A reader may have scrolled the code or the table that grows.
+    // The element of a code block or table that grows stays: a reader may have scrolled it.
     grown.replaceChildren(...next.childNodes)
     drawn[0]!.nodes[0] = grown
     former.shift()

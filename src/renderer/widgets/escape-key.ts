@@ -1,9 +1,9 @@
 import { type RefObject, useEffect, useRef } from 'react'
 
-/** Escape is its own there, such as in a field that closes by itself. */
+/** Marks an element that handles Escape itself, such as a field that it closes. */
 export const OWN_ESCAPE = { 'data-own-escape': true }
 
-/** Whether something has the focus that lies in another panel than the element. */
+/** Whether an event's target lies in another panel than the element. */
 export function isOfOtherPanel(own: Element, target: EventTarget | null): boolean {
   const panelOf = (element: Partial<Element> | null) => element?.closest?.('[data-panel-id]')
   const panel = panelOf(target as Partial<Element> | null)
@@ -19,7 +19,7 @@ export function useEscapeKey(element: RefObject<HTMLElement | null>, onEscape: (
   latest.current = onEscape
   useEffect(() => {
     const own = element.current!
-    // The panel hears it too when it has moved to another window since.
+    // The panel listens too: it may move to another window, and so to another document.
     const hearers = [own.ownerDocument, own.closest<HTMLElement>('[data-panel-id]')]
     const onKeyDown = (event: Event) => {
       const { key, isComposing } = event as KeyboardEvent

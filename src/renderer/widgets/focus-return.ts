@@ -30,8 +30,8 @@ export function useOpenedPanel(): RefObject<HTMLElement | null> {
 }
 
 /**
- * A button may go with the press that it answers, and the focus with it. The keys then stay with the
- * panel, or with what `successor` finds in it; hand the panel the answered handlers.
+ * Keeps the focus in a panel when a press removes the very button that had it: the focus moves to what
+ * `successor` finds, or to the panel itself. The panel's element takes the answer as its properties.
  */
 export function useKeptFocus(
   panel: RefObject<HTMLElement | null>,

@@ -3,7 +3,7 @@ interface Drag {
   end: () => void
 }
 
-/** From a press on an element to its release, wherever the pointer goes meanwhile. */
+/** Follows a drag from the press on an element to the release, wherever the pointer goes. */
 export function followPointer(start: PointerEvent, element: HTMLElement, drag: Drag): void {
   const controller = new AbortController()
   const { signal } = controller

@@ -13,7 +13,7 @@ export function formatRelativeAge(time: string | number, now = Date.now()): stri
   return `${Math.round(days / 30)}mo ago`
 }
 
-/** Such as "Mar 5, 9:30 AM", as it is written here; empty when there is no time. */
+/** Such as "Mar 5, 9:30 AM", as the browser's language writes it. Empty for an invalid time. */
 export function formatShortTime(time: Date | string): string {
   const date = new Date(time)
   if (Number.isNaN(date.getTime())) return ''
@@ -38,7 +38,7 @@ export function formatFileTimestamp(milliseconds: number | undefined): string {
 const ESCAPE_SEQUENCES = new RegExp(
   [
     '\\u001b\\[[0-9;?]*[ -/]*[@-~]',
-    // A title is ended by a bell or by an escaped backslash.
+    // An operating system command (OSC), such as a window's title, ends with a bell or with ESC \.
     '\\u001b\\][^\\u0007\\u001b]*(?:\\u0007|\\u001b\\\\)?',
     '\\u001b[@-_]',
   ].join('|'),

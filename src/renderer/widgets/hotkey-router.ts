@@ -6,7 +6,7 @@ export type Action = HotkeyAction | PageAction
 /** Answers true when it has acted; the action then goes no further. */
 type ActionHandler = (action: Action) => boolean
 
-/** What the operator may always reach, even out of a dialog that knows nothing of it. */
+/** Shortcuts that work everywhere, even in a dialog that doesn't handle them. */
 const REACHES_PAST_DIALOGS: readonly Action[] = ['command-palette', 'take-note']
 
 interface Dialog {
@@ -56,7 +56,7 @@ function useLatest(handler: ActionHandler): ActionHandler {
   return useRef<ActionHandler>((action) => latest.current(action)).current
 }
 
-/** A modal dialog still has it when the focused element was just disabled or taken away. */
+/** A modal dialog also counts as focused when its focused element was just disabled or removed. */
 function holdsFocus(dialog: HTMLElement | null): boolean {
   const { activeElement, body } = document
   if (!dialog) return false

@@ -1,11 +1,11 @@
 import { Lexer } from 'marked'
 
-/** Links may name an address that stands anywhere in the text. */
+/** Defines an address for links anywhere in the text: such a text can't be split. */
 const LINK_DEFINITION = /^ {0,3}\[[^\]\n]+\]:/
 
 /**
- * Parts a text where Markdown can be drawn piece by piece. `before` is what an earlier state of the
- * text gave: only its last block can change while more is written.
+ * Splits Markdown into blocks that can be drawn one by one. `before` holds the blocks of the text as it
+ * was last drawn: only the last of them can change while more is written.
  */
 export function markdownBlocks(text: string, before: readonly string[] = []): string[] {
   const blocks: string[] = []

@@ -10,7 +10,7 @@ export function markdownElements(html: string): DocumentFragment {
   if (!elements) return document.createDocumentFragment()
   for (const block of elements.querySelectorAll('pre')) block.classList.add('md-code')
   for (const list of elements.querySelectorAll('ul, ol')) list.classList.add('md-list')
-  // The bullets stand where their lines begin.
+  // Bullets stand where their lines begin: at the right in Hebrew and Arabic.
   for (const block of elements.querySelectorAll<HTMLElement>('ul, ol, blockquote, table'))
     block.dir = 'auto'
   for (const area of elements.querySelectorAll('pre, table')) area.setAttribute('tabindex', '0')

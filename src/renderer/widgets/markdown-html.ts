@@ -6,7 +6,7 @@ function escaped(text: string): string {
   return text.replace(/[&<>"]/g, (character) => `&${names[character]};`)
 }
 
-/** One that never ends is text. It is matched too, or each of thousands would read to the end. */
+/** An unclosed comment stays as text. It is matched too, or each of thousands would read to the end. */
 function withoutComments(text: string): string {
   return text.replace(/<!--[\s\S]*?(-->|$)/g, (comment, end) => (end ? '' : comment))
 }
@@ -21,7 +21,7 @@ const marked = new Marked({
   },
 })
 
-/** The head of settings many documents begin with would otherwise read as a heading. */
+/** Makes the YAML front matter of a document a code block: it would read as a heading. */
 function withReadableHead(text: string): string {
   return text.replace(
     /^---\r?\n([\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)/,

@@ -1,4 +1,4 @@
-/** Also false where the wish can't be asked for. */
+/** Also false where `matchMedia` is missing. */
 function prefersReducedMotion(): boolean {
   return window.matchMedia?.('(prefers-reduced-motion: reduce)').matches ?? false
 }

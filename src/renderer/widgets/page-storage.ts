@@ -16,7 +16,7 @@ export function storeForWindow(key: string, value: string): void {
   try {
     sessionStorage.setItem(key, value)
   } catch {
-    // The window then comes back from a reload as the next start would.
+    // After a reload, the window then opens as at the next start: like the one that was used last.
   }
 }
 

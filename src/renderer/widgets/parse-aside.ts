@@ -1,14 +1,14 @@
 import type { MarkdownText, ParsedText } from './parsed-text.ts'
 
-/** A long document takes a tenth of it. */
+/** How long a text may be parsed. A long document takes a tenth of this time. */
 const LONGEST_MS = 3000
 
 let worker: Worker | null = null
 let previous: Promise<unknown> = Promise.resolve()
 
 /**
- * Some texts take the parser minutes, and nobody can list them all. So it runs in a thread that can be
- * ended. Null: there was no answer in time, or the text is too much to be drawn.
+ * Parses Markdown in a thread that can be ended, since some texts take the parser minutes, and nobody
+ * can list them all. Null when there was no answer in time, or the text is too much to be drawn.
  */
 export function parseAside(text: MarkdownText): Promise<ParsedText | null> {
   const parsed = previous.then(() => askWorker(text))

@@ -2,14 +2,14 @@ import { markdownBlocks } from './markdown-blocks.ts'
 import { markdownHtml } from './markdown-html.ts'
 import type { MarkdownText, ParsedText } from './parsed-text.ts'
 
-/** More would hold up the page for seconds. A text of 900 KB seldom has as many. */
+/** More HTML elements would hold up the page for seconds. A text of 900 KB seldom has as many. */
 const MOST_ELEMENTS = 20_000
 /** Characters of one paragraph or code block: the browser lays these out as a whole. */
 const LONGEST_PART = 200_000
 
 /**
- * Null where that is too much for the parser, as quotes nested thousands deep are, or what it makes of
- * the text too much for the page.
+ * Null when the text is too much for the parser, such as quotes nested thousands deep, or its HTML is
+ * too much for the page.
  */
 export function parseMarkdown({ text, shown }: MarkdownText): ParsedText | null {
   try {
@@ -23,11 +23,11 @@ export function parseMarkdown({ text, shown }: MarkdownText): ParsedText | null 
   }
 }
 
-/** Beyond what lists and tables of short words need. */
+/** More HTML for each character of the text than lists and tables of short words need. */
 const MOST_GROWTH = 20
 const SHORT_HTML = 100_000
 
-/** One long address that thousands of links name becomes thousands of long ones. */
+/** Also finds HTML that outgrows its text: thousands of links may name one long address. */
 function isTooMuch(html: string, text: string): boolean {
   if (html.length > SHORT_HTML + MOST_GROWTH * text.length) return true
   const parts = html.split(/<[a-z][^>]*/, MOST_ELEMENTS + 2)

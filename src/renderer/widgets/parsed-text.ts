@@ -1,15 +1,15 @@
 export interface MarkdownText {
   text: string
-  /** Of a text that grows, the blocks that are shown. Without them it becomes a single one. */
+  /** The blocks already shown of a text that grows. Without them, the whole text becomes one block. */
   shown?: readonly string[]
 }
 
 export interface ParsedText {
-  /** So many of the shown blocks stay. */
+  /** How many of the shown blocks stay, from the first on. */
   kept: number
-  /** What follows them. */
+  /** The new blocks behind those that stay. */
   blocks: readonly { text: string; html: string }[]
 }
 
-/** Where an image of the text comes from; the image has no source until the page may show it. */
+/** The attribute with an image's address: the image has no `src` until the page may show it. */
 export const IMAGE_SOURCE = 'data-source'

@@ -22,7 +22,7 @@ export function isPathWithinRoot(path: string, root: string, onWindows = RUNS_ON
   return inner === outer || inner!.startsWith(`${outer}/`)
 }
 
-/** For absolute paths. */
+/** Resolves `.` and `..` in an absolute path. */
 function withoutDots(path: string): string {
   const [start = '', ...segments] = path.split('/')
   const kept: string[] = []
@@ -33,7 +33,7 @@ function withoutDots(path: string): string {
   return [start, ...kept].join('/')
 }
 
-/** The way from the root to the path, to be shown; null when it doesn't lie there. */
+/** The path relative to the root, to be shown; null when it lies elsewhere. */
 export function pathWithin(root: string, path: string, onWindows = RUNS_ON_WINDOWS): string | null {
   if (!isPathWithinRoot(path, root, onWindows)) return null
   const depth = (each: string) => withSlashes(each, onWindows).split('/').filter(Boolean).length
@@ -41,7 +41,7 @@ export function pathWithin(root: string, path: string, onWindows = RUNS_ON_WINDO
   return count > 0 ? lastPathSegments(path, count, onWindows) : ''
 }
 
-/** To be shown. */
+/** The end of a path, to be shown. */
 export function lastPathSegments(path: string, count = 1, onWindows = RUNS_ON_WINDOWS): string {
   const segments = withSlashes(path, onWindows).split('/').filter(Boolean)
   return visibleSigns(segments.slice(-count).join('/'))

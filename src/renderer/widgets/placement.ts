@@ -10,7 +10,7 @@ class PanelPlace extends HTMLElement {
 
 const TAG = 'panel-place'
 
-/** Calls back now, and whenever the host's size or place changes. Answers the end of it. */
+/** Calls back at once, and whenever the host is moved or resized. Answers how to stop that. */
 export function watchPlacement(
   host: HTMLElement,
   onPlaced: () => void,

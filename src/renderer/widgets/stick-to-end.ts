@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useEffect, useRef } from 'react'
 
-/** So near, a reader means the end. */
+/** This close to the end, a reader counts as being there. */
 const NEAR_PX = 80
 
 /**

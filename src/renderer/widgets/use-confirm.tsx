@@ -7,10 +7,10 @@ interface Question {
   confirmLabel: string
 }
 
-/** Answers false when the operator doesn't want it. */
+/** Asks the operator a question. False means no. */
 export type Confirm = (question: Question) => Promise<boolean>
 
-/** For work that has a question on its way. Whoever asks also draws the question. */
+/** Lets a function ask the operator and wait for the answer. The caller must draw `question`. */
 export function useConfirm(): { confirm: Confirm; question: ReactNode } {
   const [asked, setAsked] = useState<(Question & { answer(yes: boolean): void }) | null>(null)
   const settle = (yes: boolean) => () => {

@@ -2,12 +2,12 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import { parseAside } from './parse-aside.ts'
 import type { ParsedText } from './parsed-text.ts'
 
-/** After that a reader would take an empty place for an empty text. */
+/** How long a place may stay empty. Then the text is shown as written, until it is parsed. */
 const MOMENT_MS = 300
 
 interface MarkdownPlace {
   show: (parsed: ParsedText) => void
-  /** Where only what changed is drawn anew: the blocks that are shown. */
+  /** The blocks that are shown, for a place that draws only what changed. */
   shownBlocks?: () => readonly string[]
 }
 
@@ -44,7 +44,7 @@ function createFollower(
   async function showLatest(): Promise<void> {
     const { text, place } = latest()
     const moment = setTimeout(() => shown === null && !isEnded && showPlain(true), MOMENT_MS)
-    // More of a text that took too long takes no less.
+    // A text that took too long to parse takes no less time when it has grown.
     const isHopeless = refused !== null && text.startsWith(refused)
     const parsed = isHopeless ? null : await parseAside({ text, shown: place.shownBlocks?.() })
     clearTimeout(moment)
@@ -54,7 +54,7 @@ function createFollower(
     else refused = text
     showPlain(!parsed)
     shown = text
-    // A table that grows row by row leaves the page as much time as it takes.
+    // Rests as long as the drawing took: a table that grows row by row would keep the page busy.
     await new Promise((resolve) => setTimeout(resolve, performance.now() - begun))
   }
 
