@@ -8,14 +8,14 @@ import styles from './PageFold.module.css'
 interface PageFoldProps {
   storageKey: string
   label: string
-  /** Beside the label, also while it is closed. */
+  /** Shown beside the label, also while the fold is closed. */
   summary: ReactNode
   children: (isOpen: boolean) => ReactNode
 }
 
 /**
- * Another screen within this one, from the first look on. Closed it rests, but nothing in it ends: it
- * may hold a chat that runs, or half a text.
+ * Another screen within this one, mounted when the fold is first opened. Closed, the screen rests, but
+ * nothing in it ends: it may hold a chat that runs, or half a text.
  */
 export function PageFold({ storageKey, label, summary, children }: PageFoldProps) {
   const isSeen = useContext(PanelSeenContext)

@@ -16,13 +16,13 @@ interface PageFoldsProps extends ScreenProps {
   onShowTasks: () => void
 }
 
-/** Two other screens at hand. */
+/** Notifications and the screen "Team", folded away below the tasks. */
 export const PageFolds = memo(function PageFolds({ onShowTasks, ...props }: PageFoldsProps) {
   const dock = useContext(WorkspaceDockContext)!
   const team = dock.actions.views.find(({ id }) => id === 'team')
   const isCoreAway = useIsCoreAway()
   const { needsYou, total } = useNotificationsNeedYou(props.visible)
-  // Their way to the tasks leads up this page.
+  // Where these screens would open "Tasks", this page scrolls up to its queue instead.
   const dockHere = useMemo(() => {
     const { onNavigate } = dock.actions
     const goTo = (id: ViewId) => {

@@ -6,8 +6,8 @@ import { openChatRoom, storeWorkHandoff } from '../workbench/chat-hand-off.ts'
 /** How a task goes on in a terminal or in the room of an agent. */
 
 /**
- * A project is a folder beside the Core when it is named like one and the app may work there; all
- * other tasks are worked on in the Core. Empty while that isn't known.
+ * The folder to work on a task in. A project is a folder beside the Core when it is named like one and
+ * the app may work there; all other tasks belong to the Core. Empty while the Core isn't known.
  */
 export function taskFolder(
   { project }: Pick<TaskRecord, 'project'>,
@@ -34,7 +34,7 @@ export function taskBrief({ id, title, due, priority, notes }: TaskRecord): stri
   ].join('\n\n')
 }
 
-/** The brief waits in the agent's room for the operator to send it. False when the task is nobody's. */
+/** The brief waits in the agent's room for the operator to send it. False when it suits no agent. */
 export function handToAgent(task: TaskRecord, workspaceId: string | null): boolean {
   const agentId = guessTaskOwner(task)
   if (!agentId) return false

@@ -81,7 +81,7 @@ export function TaskBoardLanes(props: TaskBoardLanesProps) {
             onDrop={(event) => {
               event.preventDefault()
               const id = event.dataTransfer.getData('text/plain') || draggedId
-              // The card leaves its lane before it could tell that it was let go.
+              // Not left to `dragend`, which may never come: the card is drawn anew in another lane.
               endDrag()
               if (id) void move(id, lane)
             }}
@@ -95,7 +95,7 @@ export function TaskBoardLanes(props: TaskBoardLanesProps) {
                   className={styles.add}
                   aria-label={`Add task to ${label}`}
                   aria-expanded={isComposing}
-                  // Else the press would leave, and so close, the field that the click is to close.
+                  // Else the press would blur and so close the field, and the click open it again.
                   onMouseDown={(event) => event.preventDefault()}
                   onClick={() => setComposerLane(isComposing ? null : key)}
                 >

@@ -9,7 +9,7 @@ const STEPS: Readonly<Record<string, readonly [lanes: number, cards: number]>> =
   ArrowLeft: [-1, 0],
 }
 
-/** From the card that has the focus to one beside it; empty lanes are passed over. */
+/** Moves the focus from a card to one beside it, by arrow keys, J and K. Passes over empty lanes. */
 export function moveBetweenCards(event: KeyboardEvent): void {
   const step = STEPS[meantKey(event)]
   const card = (event.target as Element).closest<HTMLElement>('[data-card]')

@@ -122,7 +122,7 @@ export function TaskFields(props: TaskFieldsProps) {
   )
 }
 
-/** The control has a name of its own. */
+/** Shows a label beside a control, which has its own name for screen readers. */
 function Field({ label, children }: { label: string; children: ReactNode }) {
   return (
     <div className={styles.field}>

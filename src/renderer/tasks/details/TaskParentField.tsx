@@ -15,7 +15,7 @@ interface TaskParentFieldProps {
 
 const MOST_CANDIDATES = 6
 
-/** Open tasks that hold the text and don't stand below the task. */
+/** Open tasks whose title holds the text, without the task itself and what stands below it. */
 function parentCandidates(
   task: TaskRecord,
   allTasks: readonly TaskRecord[],

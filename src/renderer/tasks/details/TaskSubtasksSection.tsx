@@ -17,7 +17,7 @@ interface TaskSubtasksSectionProps {
   onOpenTask: (id: string) => void
 }
 
-/** What is left to do first, the soonest of it on top. */
+/** Unfinished subtasks first, and the soonest due on top. */
 function subtasksOf(task: TaskRecord, allTasks: readonly TaskRecord[]): TaskRecord[] {
   const isDone = ({ status }: TaskRecord) => Number(status === 'done')
   return allTasks
@@ -50,7 +50,7 @@ export function TaskSubtasksSection(props: TaskSubtasksSectionProps) {
           className={styles.add}
           aria-label="Add subtask"
           aria-expanded={isComposing}
-          // Else the press would leave, and so close, the field that the click is to close.
+          // Else the press would blur and so close the field, and the click open it again.
           onMouseDown={(event) => event.preventDefault()}
           onClick={() => setComposing(!isComposing)}
         >

@@ -9,9 +9,9 @@ interface DraftOptions {
 }
 
 /**
- * A text that is saved when its field is left, or goes with what was typed still in it. While nothing
- * is typed it follows the stored one, so that leaving the field never brings an old text back. `base` is
- * the stored text that the typed one was made from.
+ * The text of a field, saved when the field is left or removed. While nothing is typed, it follows the
+ * stored text, so that leaving the field never brings an old text back. `base` is the stored text that
+ * the typed one was made from.
  */
 export function useDraft(
   stored: string,
@@ -31,7 +31,7 @@ export function useDraft(
     sent.current = typed
     const isSaved = typed === from || typed === stored || (await save(typed, from))
     if (sent.current === typed) sent.current = null
-    // A text that no store took stays, and so does what was typed meanwhile.
+    // A text that wasn't saved stays in the field, and so does what was typed meanwhile.
     if (!isSaved) return
     base.current = typed
     if (latest.current !== typed) return

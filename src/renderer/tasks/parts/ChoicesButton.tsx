@@ -6,7 +6,7 @@ import styles from './ChoicesButton.module.css'
 
 interface ChoicesButtonProps {
   children: ReactNode
-  /** Read out for the button, when its text doesn't say enough. */
+  /** The button's name for screen readers, when its text doesn't say enough. */
   label?: string
   popoverLabel: string
   look?: ButtonLook

@@ -2,9 +2,9 @@ import type { ComponentProps } from 'react'
 import styles from './DoneButton.module.css'
 
 type DoneButtonProps = Omit<ComponentProps<'button'>, 'aria-label'> & {
-  /** Read out; `title` may be shorter. */
+  /** The button's name for screen readers. Its tooltip, `title`, may be shorter. */
   label: string
-  /** The mark of a task that is done, or is about to be. */
+  /** The task is done, or about to be. */
   isDone?: boolean
 }
 

@@ -1,6 +1,6 @@
 import styles from './PriorityDot.module.css'
 
-/** A colour for whoever scans a list. `label` says it where no text does. */
+/** A task's priority as a colour. `label` names it for screen readers where no text beside it does. */
 export function PriorityDot({ priority, label }: { priority: string; label?: string }) {
   const look = { className: styles.dot, 'data-priority': priority }
   if (!label) return <span aria-hidden="true" {...look} />

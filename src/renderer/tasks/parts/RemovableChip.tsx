@@ -4,7 +4,7 @@ import styles from './RemovableChip.module.css'
 
 interface RemovableChipProps {
   children: ReactNode
-  /** What the button does, read out. */
+  /** What the remove button does, for screen readers. */
   label: string
   tip?: string
   isMarked?: boolean

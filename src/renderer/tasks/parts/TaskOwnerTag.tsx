@@ -4,7 +4,7 @@ import { findPersona, personaTextColor } from '../../personas/find-persona.ts'
 import { PersonaAvatar } from '../../personas/PersonaAvatar.tsx'
 import styles from './TaskOwnerTag.module.css'
 
-/** The agent that a task is for, also when nobody has given it to one; else its owner. */
+/** The agent that a task belongs to, or would suit while it has no owner; else its owner. */
 export function taskOwner(task: TaskRecord) {
   const persona = findPersona(guessTaskOwner(task), ['id'])
   return { persona, label: persona?.name ?? taskOwnerLabel(task) }

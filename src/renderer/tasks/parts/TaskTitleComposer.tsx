@@ -10,14 +10,14 @@ interface TaskTitleComposerProps {
   placeholder: string
   /** What a new task has besides its title. */
   fields: Omit<TaskInput, 'title'>
-  /** Such as "Task created". */
+  /** How the message about a new task begins, such as "Task created". */
   created: string
   queue: Pick<TaskQueue, 'addTask'>
   announce: Say
   onDone: () => void
 }
 
-/** A field for one title after the other. It goes by Escape, or when it is left empty. */
+/** A field for the titles of new tasks, one after the other. Escape or leaving it empty closes it. */
 export function TaskTitleComposer(props: TaskTitleComposerProps) {
   const { label, placeholder, fields, created, queue, announce, onDone } = props
   const [title, setTitle] = useState('')

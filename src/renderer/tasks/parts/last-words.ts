@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 
-/** Does what is still to be done when the component goes, or the page with it. It may be called twice. */
+/** Calls `finish` when the component is removed or the page closes, and maybe for both. */
 export function useLastWords(finish: () => void): void {
   const latest = useRef(finish)
   latest.current = finish

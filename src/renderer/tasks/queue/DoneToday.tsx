@@ -7,7 +7,7 @@ import styles from './DoneToday.module.css'
 
 interface DoneTodayProps {
   count: number
-  /** The newest of them. */
+  /** The newest of the tasks done today. */
   tasks: readonly TaskRecord[]
   isOpen: boolean
   onToggle: () => void

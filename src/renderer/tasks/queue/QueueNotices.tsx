@@ -8,7 +8,7 @@ type Health = Pick<
   'ok' | 'status' | 'fallbackReason' | 'failure' | 'damagedFile' | 'mutationError'
 >
 
-/** What is said of a task that only the team's database holds, while that doesn't answer. */
+/** Errors about a task that only the team's database holds, while that doesn't answer. */
 const UNREACHED =
   /local-tasks: task not found in tenant: \S+|Could not update task: current revision is unavailable/
 

@@ -24,7 +24,7 @@ interface QueueToolbarProps {
   onFilter: (change: Partial<TaskFilters>) => void
   onApplyView: (view: SavedTaskView) => void
   announce: Say
-  /** From the search on to what it found. */
+  /** Moves the focus from the search field to what it found. */
   onLeaveSearch: () => void
 }
 
@@ -98,7 +98,7 @@ interface OwnerChipsProps {
   onChoose: (owner: string) => void
 }
 
-/** How much each has to do, whatever the other filters show. */
+/** Filters the tasks by owner. The counts are of all open tasks, whatever other filters show. */
 export function OwnerChips({ total, counts, chosen, onChoose }: OwnerChipsProps) {
   return (
     <fieldset aria-label="Filter by owner" className={styles.owners}>

@@ -2,7 +2,7 @@ import { TASK_STATUS_OPTIONS } from '../../../shared/tasks/board-lanes.ts'
 import type { TaskRecord, TaskStatus } from '../../../shared/tasks/types.ts'
 import { Select } from '../../widgets/Select.tsx'
 
-/** The ones that change while working; the details offer all. */
+/** The statuses that a row offers. The task's details offer all. */
 const COMMON: readonly { value: TaskStatus; label: string }[] = [
   { value: 'open', label: 'Open' },
   { value: 'in_progress', label: 'In progress' },

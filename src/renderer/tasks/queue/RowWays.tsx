@@ -10,7 +10,7 @@ type RowWaysProps = Pick<TaskRowActions, 'onOpenDetail' | 'onOpenTerminal' | 'on
   tabIndex: number
 }
 
-/** Where a task goes on. Seen only on the row that is worked on: a list of them would be noise. */
+/** A row's buttons for details, terminal and chat. A wide list shows them only on the row in use. */
 export function RowWays(props: RowWaysProps) {
   const { task, tabIndex, onOpenDetail, onOpenTerminal, onOpenChat } = props
   const { title, project } = task

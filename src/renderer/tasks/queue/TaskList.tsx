@@ -19,14 +19,14 @@ import { useRowFocus } from './use-row-focus.ts'
 
 export interface TaskListHandle {
   focusEnd: (end: 'first' | 'last') => void
-  /** Back to where the keys were last. */
+  /** Focuses the row that had the focus last, else the first one. */
   focusCurrent: () => void
   revealRow: (id: string) => void
 }
 
 interface TaskListProps extends TaskFamily {
   ref: Ref<TaskListHandle>
-  /** Those that the filters leave. */
+  /** The open tasks that the filters leave. */
   tasks: readonly TaskRecord[]
   queue: TaskQueue
   ownerOptions: readonly OwnerOption[]
@@ -97,7 +97,6 @@ export function TaskList(props: TaskListProps) {
     if (!action || isTypingTarget(target) || target.closest('[role="dialog"]')) return
     if (action === 'clear-selection' && !selected.size) return
     event.preventDefault()
-    // A key held down may run through the list, not complete it.
     const acts: Record<typeof action, () => void> = {
       'clear-selection': props.onClearSelection,
       next: () => focus.move(task.id, 1),

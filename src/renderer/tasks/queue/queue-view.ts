@@ -99,7 +99,7 @@ export function filterTasks(
   })
 }
 
-/** How tasks hang together, over all that there are. */
+/** Subtask counts and titles by id, over all tasks: filters may hide a parent or its subtasks. */
 export interface TaskFamily {
   rollups: ReadonlyMap<string, { total: number; done: number }>
   titles: ReadonlyMap<string, string>
@@ -153,7 +153,7 @@ function grouped<Key>(
   return groups
 }
 
-/** The newest of them, and how many there are in all. */
+/** The newest tasks that were done today, and the number of all. */
 export function doneToday(doneTasks: readonly TaskRecord[], todayKey: string) {
   const all = doneTasks.filter((task) => taskDueDateKey(task.completed_at) === todayKey)
   return { count: all.length, listed: all.sort(latestFirst).slice(0, DONE_TODAY_LISTED) }

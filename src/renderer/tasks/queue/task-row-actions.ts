@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from 'react'
 import type { TaskRecord, TaskStatus } from '../../../shared/tasks/types.ts'
 
-/** What a row can ask for. The functions stay the same, so that rows are drawn only for changes of their own. */
+/** What a row can ask for. The functions never change, so a row is drawn only for changes of its own. */
 export type TaskRowActions = {
   registerRef: (id: string, element: HTMLElement | null) => void
   onFocusRow: (id: string) => void

@@ -2,10 +2,10 @@ import type { RefObject } from 'react'
 import { usePanelKeys } from '../../workbench/panel-keys.ts'
 import { type PageKeyAction, pageKeyAction } from './row-keys.ts'
 
-/** Their keys act on themselves; a new task can be caught from there too. */
+/** Rows with keys of their own. Of the screen's keys, only those for a new task work in them too. */
 const ROWS = '[data-task-row], [data-suggestion-row]'
 
-/** Keys of the whole screen. `act` answers whether it did. */
+/** The keys of the whole screen. `act` answers whether it took the action. */
 export function usePageKeys(
   panel: RefObject<HTMLElement | null>,
   active: boolean,

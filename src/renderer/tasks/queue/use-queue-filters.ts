@@ -13,7 +13,7 @@ export function useQueueFilters(
   const [query, setQuery] = useState('')
   const [isRestored, setRestored] = useState(false)
 
-  // An owner without tasks would leave an empty list, and nothing to see why.
+  // Restores the owner filter only for an owner with tasks: else the list would be empty without a hint.
   useEffect(() => {
     if (isRestored || !loadedOnce || !ok) return
     setRestored(true)

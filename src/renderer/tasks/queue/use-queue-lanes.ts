@@ -2,7 +2,7 @@ import { useMemo, useRef, useState } from 'react'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { queueLanes } from './queue-view.ts'
 
-/** The list itself as long as it holds the same tasks, so that nothing is worked out again. */
+/** Answers the same array as long as it holds the same tasks, so that nothing is worked out again. */
 function useSameTasks(tasks: readonly TaskRecord[]): readonly TaskRecord[] {
   const last = useRef(tasks)
   const isSame =

@@ -10,7 +10,7 @@ export function useRowFocus(order: readonly string[], list: RefObject<HTMLElemen
   const elements = useRef(new Map<string, HTMLElement>()).current
   const [focusedRow, setFocusedRow] = useState<string | null>(null)
   const orderBefore = useRef(order)
-  /** Takes the focus as soon as it is drawn. */
+  /** The row that takes the focus as soon as it is drawn. */
   const awaited = useRef<{ id: string; focus: (row: HTMLElement) => void }>(null)
 
   function withRow(id: string | undefined, focus: (row: HTMLElement) => void): void {
@@ -42,14 +42,14 @@ export function useRowFocus(order: readonly string[], list: RefObject<HTMLElemen
     if (before === order || focusedRow === null) return
     const page = list.current!.ownerDocument
     if (order.includes(focusedRow)) {
-      // Others may have gone above it, or come.
+      // Rows above the focused one may have come or gone, and moved it out of sight.
       const row = elements.get(focusedRow)
       if (row?.contains(page.activeElement)) row.scrollIntoView({ block: 'nearest' })
       return
     }
     const successor = successorOf(focusedRow, before, order)
-    // Whoever works by keys goes on from there; a focus that is elsewhere stays. The button that
-    // changed them all is disabled meanwhile, and about to lose it.
+    // The successor takes the focus only if that went with the row: elsewhere it stays. A disabled
+    // button is about to lose it too, as a bulk edit disables the one that started it.
     const isLost = page.activeElement === page.body || page.activeElement?.matches(':disabled')
     if (successor && isLost) focusRow(successor)
     else setFocusedRow(successor)
@@ -74,7 +74,7 @@ export function useRowFocus(order: readonly string[], list: RefObject<HTMLElemen
         element.focus({ preventScroll: true })
       }
     },
-    /** Scrolls it to the middle of the list, too. */
+    /** Focuses a row, and scrolls it to the middle of the list. */
     revealRow(id: string): void {
       if (!order.includes(id)) return
       withRow(id, (row) => {

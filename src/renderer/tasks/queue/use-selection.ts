@@ -14,7 +14,7 @@ export function useSelection(
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set())
   const [isRunning, setRunning] = useState(false)
   useEffect(() => {
-    // The run itself says what stays selected.
+    // A bulk edit decides by itself what stays selected.
     if (isRunning) return
     const open = new Set(openTasks.map(({ id }) => id))
     setSelected((before) => {
@@ -31,7 +31,7 @@ export function useSelection(
     } else setSelected(next.add(id))
   }
 
-  /** What failed stays selected, to be tried again. */
+  /** Edits all selected tasks. Those that failed stay selected, to be tried again. */
   async function run({ item, message }: BulkEdit): Promise<void> {
     if (isRunning || !selected.size) return
     setRunning(true)

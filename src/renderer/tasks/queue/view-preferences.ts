@@ -66,7 +66,7 @@ export function normalizeSavedTaskViews(value: unknown): SavedTaskView[] {
     }))
 }
 
-/** A view of the same name gives way; null when there is no name or no room for one more. */
+/** Adds a view, in place of one of the same name. Null without a name or room for one more. */
 export function withSavedView(
   views: readonly SavedTaskView[],
   view: SavedTaskView,

@@ -99,7 +99,7 @@ export function demoteToken(form: QuickAddForm, raw: string): QuickAddForm {
   return { ...form, ignoredRaws }
 }
 
-/** What a control says wins over a token of its kind. */
+/** Takes the choice of a control. A token of the same kind becomes part of the title again. */
 export function chooseField(
   form: QuickAddForm,
   tokens: readonly QuickAddToken[],

@@ -29,7 +29,7 @@ export interface TaskListState {
 }
 
 interface TaskInFlight {
-  /** As the store knows it; undefined when the list doesn't hold it. */
+  /** The task as the store knows it; undefined when the list doesn't hold it. */
   stored: TaskRecord | undefined
   /** The oldest first. The row shows them all. */
   changes: readonly LocalChange[]
@@ -135,7 +135,7 @@ export function changeStarted(
   return { ...state, mutationError: null, inFlight, tasks }
 }
 
-/** Where a task lies only a list tells, and no change moves it. */
+/** The task after a change. Only lists tell whether it is `pendingSync`, so that stays as it was. */
 function answeredRow(
   before: TaskRecord | undefined,
   change: LocalChange,
@@ -160,11 +160,11 @@ export function changeSettled(
   else inFlight.delete(id)
   const row = stored && waiting.reduce(changed, stored)
   const tasks = row ? state.tasks.map((task) => (task.id === id ? row : task)) : state.tasks
-  // What a load that is still under way brings may be older than this.
+  // A load that is still under way doesn't count: its tasks may be older than this change.
   return { ...state, inFlight, tasks, loadSequence: state.loadSequence + 1 }
 }
 
-/** A load may have brought it before its own answer came; one still under way may not know it yet. */
+/** A load may have brought the new task already; one that is still under way may not know it yet. */
 export function taskAdded(state: TaskListState, added: TaskRecord): TaskListState {
   const tasks = [added, ...state.tasks.filter(({ id }) => id !== added.id)]
   return { ...state, tasks, loadSequence: state.loadSequence + 1 }

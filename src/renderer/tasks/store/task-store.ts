@@ -50,7 +50,7 @@ export type BatchItem = { id: string } & (
   | { complete?: false; patch: TaskPatch }
 )
 
-/** Asks for a change of a task that is `stored` by now and had those notes when it was changed. */
+/** Sends a change. `stored` is the task by now, `notesBefore` its notes when the operator changed it. */
 type ChangeRequest = (
   ifUpdatedAt: string,
   stored?: TaskRecord,
@@ -61,7 +61,7 @@ type ChangeRequest = (
 export function createTaskStore({ bridge, announce, tellChanged }: TaskStoreParts) {
   const state = createStore<TaskListState>(NOTHING_LOADED)
   const turns = new Map<string, Promise<unknown>>()
-  /** Those that the operator saw, of which a change may keep a part. */
+  /** The notes that the operator saw at each change, whose new notes may keep a part of them. */
   const notesBefore = new WeakMap<LocalChange, string | undefined>()
 
   const apply = (next: (before: TaskListState) => TaskListState) => state.set(next(state.get()))
@@ -95,7 +95,7 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
     return turn
   }
 
-  /** Changes that go on from notes which no store took bring them along. */
+  /** Gives later notes the base of refused ones that they go on from, and so brings those along. */
   function passNotesOn(id: string, refused: LocalChange): void {
     for (const change of state.get().inFlight.get(id)?.changes ?? []) {
       if (notesBefore.get(change) !== refused.fields.notes) continue
@@ -103,7 +103,7 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
     }
   }
 
-  /** The row changes at once. `revision` is for a task that the list doesn't hold. */
+  /** Makes a change, shown in the row at once. `revision` is for a task that the list doesn't hold. */
   function carryOut(
     id: string,
     local: LocalChange,
@@ -204,7 +204,7 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
     }
   }
 
-  /** All at the same time; what fails is told by its ids. */
+  /** Changes several tasks at the same time, and answers the ids of those that failed. */
   async function applyBatch(items: readonly BatchItem[]) {
     if (!items.length) return { okCount: 0, failCount: 0, failedIds: [] }
     const outcomes = await Promise.all(

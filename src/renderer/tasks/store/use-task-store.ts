@@ -8,7 +8,7 @@ import { useWindowEvent } from '../../workbench/window-events.ts'
 import { createTaskStore } from './task-store.ts'
 
 const POLL_MS = 30_000
-/** Most outages are short, and the team's tasks are out of sight meanwhile. */
+/** The pause between loads in an outage: most are short, and hide the team's tasks meanwhile. */
 const OUTAGE_PAUSE_MS = 5000
 /** Quick changes, one after the other, are followed by one load. */
 const CHANGES_PAUSE_MS = 250

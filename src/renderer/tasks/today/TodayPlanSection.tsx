@@ -140,7 +140,7 @@ function EventRow({ event, time, isPast, onPrepTask, onOpenDay }: EventRowProps)
   )
 }
 
-/** It scrolls by itself: what is overdue may be a long list. */
+/** The due tasks, in a box that scrolls on its own: many of them may be overdue. */
 function DueList({ dueTasks, todayKey, onComplete, onReveal }: TodayPlanSectionProps) {
   const scroller = useRef<HTMLDivElement>(null)
   const { striking, strike } = useStrikeThrough(onComplete)

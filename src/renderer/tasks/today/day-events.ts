@@ -6,7 +6,7 @@ import {
 import { PLAN_DATE_KEY_PATTERN } from '../../../shared/tasks/pacific-dates.ts'
 import type { CalendarItem } from '../../../shared/tasks/types.ts'
 
-/** Today by the machine's own calendar: what is on then belongs to the plan, the rest comes later. */
+/** Parts the events into today's, by the machine's own time zone, and all others. */
 export function partEvents(events: readonly CalendarItem[], now: Date) {
   const { start, end } = localDayWindow(now)
   const dateKey = localDateKey(now)
@@ -18,7 +18,7 @@ export function partEvents(events: readonly CalendarItem[], now: Date) {
   return { today: events.filter(isToday), later: events.filter((event) => !isToday(event)) }
 }
 
-/** The end names the day after the last one. */
+/** Whether an all-day event is on that day. Its end names the day after the last one. */
 function isOnDay({ start, end }: CalendarItem, dateKey: string): boolean {
   if (start === dateKey) return true
   return isBareDate(start) && start < dateKey && isBareDate(end) && end > dateKey
@@ -28,7 +28,7 @@ function isBareDate(time: string | null): time is string {
   return time !== null && PLAN_DATE_KEY_PATTERN.test(time)
 }
 
-/** What lasts all day, and the meetings by their start. */
+/** Parts a day's events into those that last all day, and the meetings by their start. */
 export function partDay(events: readonly CalendarItem[]) {
   const startOf = (event: CalendarItem) =>
     isBareDate(event.start) ? null : parseEventTimeMs(event.start)

@@ -1,4 +1,4 @@
-/** The first that matches holds. */
+/** What to do about an error that holds such words. The first match counts. */
 const EXPLANATIONS: readonly (readonly [words: RegExp, explanation: string])[] = [
   [
     /credentials|client/,

@@ -7,7 +7,7 @@ import type { TaskQueue } from '../store/use-task-store.ts'
 
 const CALENDAR_URL = 'https://calendar.google.com/'
 
-/** What can be done about an event. It is never changed itself. */
+/** What the operator can do about a calendar event. The event itself is never changed. */
 export function useEventActions(addTask: TaskQueue['addTask'], announce: Say) {
   async function open(url: string, what: string): Promise<void> {
     try {

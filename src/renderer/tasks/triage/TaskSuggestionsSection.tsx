@@ -24,7 +24,7 @@ interface TaskSuggestionsSectionProps extends SuggestionActions {
   onRestore: (id: string) => void
 }
 
-/** The next come up as these are decided. */
+/** How many suggestions are shown at once. The next come up as these are decided. */
 const MOST_SHOWN = 10
 
 const SNOOZES: readonly { length: SnoozeLength; label: string }[] = [
@@ -39,7 +39,7 @@ export function TaskSuggestionsSection(props: TaskSuggestionsSectionProps) {
   const section = useRef<HTMLElement>(null)
   const lastRow = useRef(0)
   const rows = () => [...section.current!.querySelectorAll<HTMLElement>('[data-suggestion-row]')]
-  // The next one takes the place of one that was decided.
+  // After a decision, the focus goes to the suggestion that takes the decided one's place.
   const keptFocus = useKeptFocus(section, () => rows()[lastRow.current] ?? rows().at(-1))
   const shown = visible.slice(0, MOST_SHOWN)
   const candidates = counted(visible.length, 'candidate')
@@ -123,7 +123,7 @@ function SuggestionRow({ suggestion, onAccept, onDismiss, onSnooze }: Suggestion
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't take the keys of its own.
     <div
       role="group"
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: its keys act on it.
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the row has keys of its own.
       tabIndex={0}
       aria-label={`Suggestion: ${title}. Press A to add, X to dismiss, Z to snooze one day.`}
       data-suggestion-row

@@ -2,7 +2,7 @@ import type { KelvoOS } from '../../../shared/channels/bridge.ts'
 import { findSuggestedTask, type Suggested } from '../../../shared/tasks/suggested.ts'
 import { DEFAULT_TENANT, type TaskRecord } from '../../../shared/tasks/types.ts'
 
-/** Asks the store: a screen may be half a minute old, and somebody else looks at the same suggestion. */
+/** Asks the store itself: a colleague may have accepted the same suggestion since the last load. */
 export async function findSuggestedTaskNow(
   bridge: Pick<KelvoOS, 'tasksList'>,
   suggested: Suggested,

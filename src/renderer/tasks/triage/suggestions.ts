@@ -72,7 +72,7 @@ export interface HiddenSuggestion {
   state: TriageSuggestionState
 }
 
-/** What became a task is in neither list, whoever in the team has made it one. */
+/** A suggestion that became a task is in neither list, whoever in the team has accepted it. */
 export function sortSuggestions(
   suggestions: readonly TriageSuggestion[],
   states: TriageStates,
@@ -111,7 +111,7 @@ export function taskOfSuggestion(suggestion: TriageSuggestion): TaskInput {
 
 export type SnoozeLength = 1 | 3 | 'monday'
 
-/** It ends in the morning of a later day, by the machine's own clock. */
+/** When a snooze ends: in the morning of a later day, by the machine's own clock. */
 export function snoozeEnd(length: SnoozeLength, todayKey: string, now = Date.now()) {
   const morningOf = (day: string) => new Date(`${day}T0${SNOOZE_END_HOUR}:00:00`)
   const isMonday = length === 'monday'

@@ -26,7 +26,7 @@ export function isLongAgo(time: string | undefined, now = Date.now()): boolean {
   return now - Date.parse(time ?? '') > TRIAGE_DISMISS_TTL_MS
 }
 
-/** What is still of use, the newest last. */
+/** The decisions that are still of use, the newest last. */
 export function pruneTriageSuggestionStates(value: unknown, now = Date.now()): TriageStates {
   const kept = Object.entries(record(value)).flatMap(([id, stored]) => {
     if (!isRecord(stored)) return []
