@@ -10,7 +10,7 @@ import { PopulatedView } from './PopulatedView.tsx'
 import { MonitorContext } from './state/monitor-context.ts'
 import { type MonitorSources, useMonitor } from './state/use-monitor.ts'
 
-/** Where a letter is text, or means something else. */
+/** Elements without the monitor's shortcuts: a letter is text there, or means something else. */
 const OWN_KEYS = 'input, textarea, select, [contenteditable="true"], dialog, [role="menu"]'
 
 export function AutomationsMonitor(sources: MonitorSources) {

@@ -7,7 +7,7 @@ import styles from './AutomationsMonitor.module.css'
 import { useMonitorActions } from './state/monitor-context.ts'
 import type { WorkspaceAutomationDrafts } from './state/use-drafts.ts'
 
-/** What came of the operator's work on the folder's drafts. */
+/** Errors and other messages about the folder's drafts. */
 export function DraftNotes({ drafts }: { drafts: WorkspaceAutomationDrafts }) {
   const { setUpWithOskin } = useMonitorActions()
   const { importError, importNote } = drafts

@@ -7,7 +7,7 @@ import { AutomationRows } from './list/AutomationRows.tsx'
 import { useMonitorActions, useMonitorState } from './state/monitor-context.ts'
 import type { MonitorNow } from './state/monitor-parts.ts'
 
-/** While the Core is away. The folder's own definitions can be worked on all the same. */
+/** The screen while the Core is away: the folder's own drafts can be worked on all the same. */
 export function DraftsAloneView({ now }: { now: MonitorNow }) {
   const actions = useMonitorActions()
   const actionError = useMonitorState((state) => state.actionError)

@@ -10,7 +10,7 @@ import { AutomationsSetupChecklist } from './setup/SetupChecklist.tsx'
 import { useMonitorActions, useMonitorState } from './state/monitor-context.ts'
 import type { MonitorNow } from './state/monitor-parts.ts'
 
-/** Before there is any job: how to get the first ones. */
+/** The screen before there is any job. It tells how to get the first ones. */
 export function EmptyView({ now: { snapshot, drafts, registry } }: { now: MonitorNow }) {
   const actions = useMonitorActions()
   const actionError = useMonitorState((state) => state.actionError)

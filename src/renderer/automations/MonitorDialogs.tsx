@@ -7,7 +7,7 @@ import type { MonitorSnapshot } from './model/monitor-snapshot.ts'
 import { useMonitorActions, useMonitorState } from './state/monitor-context.ts'
 import type { MonitorNow } from './state/monitor-parts.ts'
 
-/** With a whole code editor, which the list can do without. */
+/** Loaded only when it opens: it brings a whole code editor, which the list can do without. */
 const AutomationsRegistryEditor = lazyScreen(
   async () => (await import('./dialogs/RegistryEditor.tsx')).AutomationsRegistryEditor,
 )

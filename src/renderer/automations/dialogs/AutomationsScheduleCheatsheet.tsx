@@ -2,7 +2,7 @@ import { SCHEDULE_FORMATS, type ScheduleMode } from '../../../shared/schedules/p
 import { Button } from '../../widgets/Button.tsx'
 import styles from './AutomationsScheduleCheatsheet.module.css'
 
-/** Without `onUse` it only explains. */
+/** A table of the schedule formats. With `onUse`, each has a button that begins a job with it. */
 export function AutomationsScheduleCheatsheet({ onUse }: { onUse?: (mode: ScheduleMode) => void }) {
   return (
     <table className={styles.formats}>

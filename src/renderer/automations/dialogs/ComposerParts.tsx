@@ -28,9 +28,9 @@ export function ComposerHeader({ title, children, disabled, onClose }: ComposerH
 interface ComposerFieldProps {
   label: string
   hint?: string
-  /** What is wrong with it. In the hint's place it moves nothing that is being pressed. */
+  /** What is wrong with the field. It takes the hint's place, so that nothing moves under a press. */
   error?: string | false
-  /** Of the control; without it the field holds a group of its own. */
+  /** The control's id. Absent when the field holds a group of controls. */
   htmlFor?: string
   children: ReactNode
 }
@@ -60,7 +60,7 @@ export function ComposerField({ label, hint, error, htmlFor, children }: Compose
 
 interface AgentChoiceProps {
   chosen: string
-  /** Offers `system` by this name. */
+  /** Offers `system` as a choice too, by this name. */
   noneLabel?: string
   disabled: boolean
   onChoose: (agentId: string) => void

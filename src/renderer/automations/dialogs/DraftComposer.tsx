@@ -69,7 +69,7 @@ export function AutomationDraftComposer(props: DraftComposerProps) {
     }
   }
 
-  /** A prompt may have taken a while to write. */
+  /** Asks before it discards what was typed: a prompt may have taken a while to write. */
   const close = () => {
     if (isSaving) return
     if (dequal(form, opened)) onClose()

@@ -36,7 +36,7 @@ export function AutomationLogViewer({ request: { path, label }, onClose }: LogVi
     return () => clearTimeout(timer)
   }, [copied])
 
-  /** The viewer stands as it was when the desktop refuses. */
+  /** Ignores that the clipboard or the desktop refuses: the viewer stays as it was. */
   const attempt = (request: Promise<unknown>) => void request.catch(() => {})
   const copy = (what: 'path' | 'tail', text: string) =>
     attempt(navigator.clipboard.writeText(text).then(() => setCopied(what)))
@@ -116,7 +116,7 @@ function kilobytes(bytes: number): string {
   return Math.max(1, Math.round(bytes / 1024)).toLocaleString()
 }
 
-/** Other programs show what this one can't. */
+/** For a log that is too large or no text, advises to open it in another program. */
 function withAdvice(message: string): string {
   return /too large|binary/i.test(message) ? `${message} — open it externally instead.` : message
 }

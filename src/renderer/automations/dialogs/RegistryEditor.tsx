@@ -28,12 +28,12 @@ interface RegistryEditorProps {
   snapshot: MonitorSnapshot
   /** The name of the row to show. */
   jumpTo: string | null
-  /** Answers one that knows of the saved text. */
+  /** Answers a snapshot that knows of the saved text. */
   refreshSnapshot: () => Promise<MonitorSnapshot | null>
   onClose: () => void
 }
 
-/** The Core's whole registry as a text. */
+/** Edits the Core's whole registry, `AUTOMATIONS.md`, as a text. */
 export function AutomationsRegistryEditor(props: RegistryEditorProps) {
   const { coreRoot } = props.snapshot
   const [path, setPath] = useState<string | null>(null)

@@ -16,7 +16,7 @@ import type { useRowComposer } from './use-row-composer.ts'
 
 interface RowComposerFormProps {
   composer: ReturnType<typeof useRowComposer>
-  /** The operator is asked whether to go on, and answers first. */
+  /** The operator is asked whether to close the form. Until that is answered, it takes no focus. */
   isLeaving: boolean
   onClose: () => void
 }

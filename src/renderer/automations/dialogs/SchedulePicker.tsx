@@ -9,7 +9,7 @@ import styles from './SchedulePicker.module.css'
 
 interface SchedulePickerProps {
   schedule: ScheduleComposer
-  /** Said in manual mode. */
+  /** Shown in manual mode, which has no fields. */
   manualNote: string
   disabled: boolean
   onChange: (schedule: ScheduleComposer) => void

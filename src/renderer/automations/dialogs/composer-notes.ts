@@ -15,7 +15,7 @@ function readSchedule(schedule: string, now: Date) {
   return { ...times, next: next && formatFireDateTime(next) }
 }
 
-/** What is being written has never run, so there is no time to name. */
+/** Says when an interval runs next. A job that is being written never ran: no time can be named. */
 function afterLastRun(minutes: number): string {
   return `${minutes === 1 ? 'a minute' : `${minutes} minutes`} after its last run`
 }

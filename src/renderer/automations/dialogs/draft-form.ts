@@ -37,7 +37,7 @@ interface DraftErrors {
   purpose?: string
 }
 
-/** The id never follows the name of a draft that has one already. */
+/** The id of a new draft comes from its name. Afterwards it stays, whatever the name becomes. */
 export function draftId(
   { name }: DraftForm,
   { mode, seed }: DraftRequest,
@@ -91,7 +91,7 @@ function takenId(id: string): string {
   return `An automation with the id "${id}" already exists. Pick a different name.`
 }
 
-/** Fails with what the operator should read. */
+/** Saves a draft. An error that it throws is worded for the operator. */
 export async function saveDraft(
   form: DraftForm,
   request: DraftRequest,

@@ -44,7 +44,7 @@ export function isRowValid(form: RowForm): boolean {
 
 const AUTOMATION_COMPOSER_DRAFT_KEY = 'orrelin.automations.composer-draft'
 
-/** What was typed outlives the dialog and the app, until it is added or discarded. */
+/** Keeps a new row's fields beyond the dialog and the app, until the row is added or discarded. */
 export function keepRowForm({ name, schedule, agentId, purpose }: RowForm): void {
   const { picker, written } = schedule
   const isShown = written === null || written === formatScheduleValue(picker)
@@ -57,7 +57,7 @@ export function forgetRowForm(): void {
   pageState.remove(AUTOMATION_COMPOSER_DRAFT_KEY)
 }
 
-/** Null when there is nothing worth going on with. */
+/** The fields that were kept; null when name, purpose and cron expression are all empty. */
 export function loadAutomationComposerDraft(): RowForm | null {
   const draft = record(parseJson(pageState.read(AUTOMATION_COMPOSER_DRAFT_KEY)))
   const schedule = record(draft.schedule)

@@ -25,9 +25,9 @@ import {
 export interface RowComposerSources {
   snapshot: MonitorSnapshot
   prefill: RowPrefill | null
-  /** Answers one that knows of the new row. */
+  /** Answers a snapshot that knows of the new row. */
   refreshSnapshot: () => Promise<MonitorSnapshot | null>
-  /** By the name that the list will have it. */
+  /** Called with the name that the new job will have in the list. */
   onCreated: (name: string) => void
 }
 

@@ -19,14 +19,14 @@ interface AutomationRowCardProps {
   row: AutomationRow
   isOpen: boolean
   isPinned: boolean
-  /** Its failure was acknowledged. */
+  /** The operator has marked the job's failure as seen. */
   isSeen: boolean
   isScheduleCopied: boolean
   isHighlighted: boolean
   lateEntry?: AutomationLateEntry
-  /** A draft that is being changed. */
+  /** The row is a draft that is being changed. */
   isBusy: boolean
-  /** Only an open row looks into them: others aren't drawn again for what is new there. */
+  /** Given to open rows only: the others needn't be drawn again for each new run or issue. */
   core?: CoreJobs
 }
 

@@ -9,7 +9,7 @@ import { storedAcks, storedPins } from '../state/monitor-state.ts'
 import { AutomationRowCard } from './AutomationRowCard.tsx'
 import styles from './AutomationRows.module.css'
 
-/** As many as a large window shows. */
+/** How many rows are drawn at once: as many as a large window shows. */
 const AT_ONCE = 30
 const NO_ROWS: readonly AutomationRow[] = []
 
@@ -21,7 +21,7 @@ export function AutomationRows({ now: { core, drafts, times, list } }: { now: Mo
   const copiedKey = useMonitorState((state) => state.copiedKey)
   const tourStep = useMonitorState((state) => state.tourStep)
 
-  // What is out of sight is drawn when there is time for it: opening and typing don't wait.
+  // Rows out of sight are drawn when there is time for them: opening and typing don't wait.
   const drawnRows = useDeferredValue(list.visibleRows, NO_ROWS)
   const drawn = useMemo(() => new Set(drawnRows.map(({ domId }) => domId)), [drawnRows])
 

@@ -7,7 +7,7 @@ import type { AutomationRow } from '../model/rows.ts'
 import { useMonitorActions, useMonitorState } from '../state/monitor-context.ts'
 import styles from './DetailParts.module.css'
 
-/** A heading with what belongs to it. */
+/** A part of a job's details, below its heading. */
 export function DetailBlock(props: { title: string; id?: string; children: ReactNode }) {
   return (
     <div id={props.id} className={styles.block}>
@@ -69,9 +69,9 @@ export function DetailActions({ children }: { children: ReactNode }) {
 
 interface RunLineProps {
   run: { ts: string; tMs: number; rc?: number | null; log?: string | null }
-  /** Names the log. */
+  /** The title of the log's viewer. */
   label: string
-  /** Its log tells why the job failed. */
+  /** Whether this run's log tells why the job failed. */
   isFailing: boolean
   children?: ReactNode
 }

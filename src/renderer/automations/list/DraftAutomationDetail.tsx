@@ -83,7 +83,7 @@ interface DeleteButtonProps {
   onDelete: () => void
 }
 
-/** Asks in its own place. */
+/** Deletes a draft. The question whether to do so takes the button's place. */
 function DeleteButton({ name, isBusy, onDelete }: DeleteButtonProps) {
   const [step, setStep] = useState<'idle' | 'asking' | 'cancelled'>('idle')
   if (step !== 'asking') {

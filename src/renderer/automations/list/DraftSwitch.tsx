@@ -8,7 +8,7 @@ interface DraftSwitchProps {
   isBusy: boolean
 }
 
-/** Stores what the operator intends; nothing runs a draft yet. */
+/** Stores whether the operator wants the draft to run. Nothing runs drafts yet. */
 export function DraftSwitch({ draft, isBusy }: DraftSwitchProps) {
   const { toggleDraft } = useMonitorActions()
   const { enabled, name } = draft

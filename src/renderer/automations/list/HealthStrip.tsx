@@ -6,7 +6,7 @@ import { useMonitorActions, useMonitorState } from '../state/monitor-context.ts'
 import type { MonitorNow } from '../state/monitor-parts.ts'
 import styles from './HealthStrip.module.css'
 
-/** What wants attention, and what comes next. */
+/** How many jobs failed, are late or have no readable schedule, and which run next. */
 export function HealthStrip({ now: { times, list } }: { now: MonitorNow }) {
   const actions = useMonitorActions()
   const isLateOnly = useMonitorState((state) => state.lateOnly)

@@ -17,7 +17,7 @@ const SORTS: readonly { id: AutomationSort; label: string }[] = [
 
 const OWNERS = [...AGENT_PERSONAS, { id: 'system', name: 'System', color: SYSTEM_OWNER_COLOR }]
 
-/** Narrows and orders the list. */
+/** Searches, filters and sorts the list. */
 export function MonitorToolbar({ now: { rows, list } }: { now: MonitorNow }) {
   const actions = useMonitorActions()
   const query = useMonitorState((state) => state.query)

@@ -3,7 +3,7 @@ import styles from './OwnerAvatar.module.css'
 
 type Owner = Pick<AutomationRow, 'agentGradient' | 'agentInitial' | 'agentPortrait'>
 
-/** Beside the owner's name, so it needs none itself. */
+/** The owner's picture or initial. Its place is beside the name, so screen readers skip it. */
 export function OwnerAvatar({ agentGradient, agentInitial, agentPortrait }: Owner) {
   if (agentPortrait) {
     return <img className={styles.avatar} src={agentPortrait} alt="" loading="lazy" />

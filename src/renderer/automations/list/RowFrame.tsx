@@ -7,7 +7,7 @@ import styles from './RowFrame.module.css'
 interface RowFrameProps {
   cardId: string
   detailId: string
-  /** Read out for the card. */
+  /** The card's name for screen readers. */
   label: string
   tip?: string
   owner: Pick<
@@ -19,7 +19,7 @@ interface RowFrameProps {
   name: ReactNode
   next: ReactNode
   status: ReactNode
-  /** Beside the card. */
+  /** A button beside the card. */
   aside?: ReactNode
   isOpen: boolean
   isDimmed?: boolean
@@ -54,7 +54,7 @@ export function RowFrame(props: RowFrameProps) {
           props.isHighlighted && 'automations-tour-target',
         )}
       >
-        {/* It lies over the text and below the other controls, which therefore act alone. */}
+        {/* The button covers the card's text. The other controls lie above it, and so act alone. */}
         <button
           ref={card}
           type="button"

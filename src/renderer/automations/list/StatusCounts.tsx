@@ -12,13 +12,13 @@ const HEADER_SCOPE_COUNTS: readonly [status: AutomationStatus, label: string][] 
   ['draft', 'drafts'],
 ]
 
-/** The Core's own audit knows no schedules that can't be read, only jobs it couldn't find. */
+/** Labels for an audited list. An audit tells which jobs live, not which schedules can be read. */
 const AUDITED_LABELS: Partial<Record<AutomationStatus, string>> = {
   failed: 'dead',
   unscheduled: 'unverified',
 }
 
-/** How many there are of each kind; a press lists only those. */
+/** How many jobs have each status. A press on one lists only those. */
 export function StatusCounts({ now: { snapshot, drafts, list } }: { now: MonitorNow }) {
   const { setScope } = useMonitorActions()
   const scope = useMonitorState((state) => state.scope)

@@ -2,7 +2,7 @@ import { classNames } from '../../widgets/class-names.ts'
 import type { AutomationStatus } from '../model/rows.ts'
 import styles from './StatusDot.module.css'
 
-/** Always beside the word that says the same. */
+/** A job's status as a colour, for a place beside the word that says the same. */
 export function StatusDot({ status, isSeen }: { status: AutomationStatus; isSeen?: boolean }) {
   return (
     <i

@@ -23,7 +23,7 @@ export interface Filters {
   /** Row ids. */
   pins: readonly string[]
   acks: Acks
-  /** The failed scope leaves out what was seen. */
+  /** The failed scope leaves out failures that were marked as seen. */
   newOnly: boolean
   lateOnly: boolean
 }

@@ -31,7 +31,7 @@ export function formatNextRunDay(nextFire: number | null, status: AutomationStat
   return days === 1 ? 'Tomorrow' : DAY.format(nextFire)
 }
 
-/** Days differ in length where clocks change. */
+/** The midnight before a time. Where clocks change, two aren't a whole number of days apart. */
 function midnight(time: number): number {
   return new Date(time).setHours(0, 0, 0, 0)
 }

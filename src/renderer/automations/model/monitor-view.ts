@@ -45,11 +45,11 @@ function groupIssues(issues: readonly OpsIssue[]): Map<string, OpsIssue[]> {
 export interface MonitorTimes {
   lateEntries: ReadonlyMap<string, AutomationLateEntry>
   lateRows: readonly AutomationRow[]
-  /** What runs within the hour. */
+  /** The jobs that run next, within the hour. */
   nextUp: readonly AutomationRow[]
 }
 
-/** What becomes true by itself, as time goes by. */
+/** Which jobs are late at that time, and which run next. */
 export function followClock({ rows }: CoreJobs, now: number): MonitorTimes {
   const lateEntries = findLateEntries(rows, now)
   return {
@@ -64,7 +64,7 @@ export function followClock({ rows }: CoreJobs, now: number): MonitorTimes {
 
 export type MonitorList = ReturnType<typeof listRows>
 
-/** What the filters make of it. */
+/** The rows that the filters leave, in order, and the counts that the filters show. */
 export function listRows(rows: readonly AutomationRow[], times: MonitorTimes, filters: Filters) {
   const scopeRows = rows.filter((row) => isInScope(row, filters.scope))
   const agentCounts = new Map<string, number>()

@@ -5,7 +5,7 @@ import type { PersonaCatalogEntry } from '../../personas/persona.ts'
 export type OwnerVia = 'tag' | 'name' | 'keyword' | 'system'
 
 interface OwnerRoute {
-  /** Absent for house jobs. */
+  /** Absent for jobs that belong to no agent. */
   owner?: PersonaCatalogEntry
   via: OwnerVia
 }
@@ -51,7 +51,7 @@ export function findPersonaById(id: string): PersonaCatalogEntry | undefined {
   return findPersona(id, ['id'])
 }
 
-/** Registries rarely say whose a job is in so many words: the name and its keywords may. */
+/** Finds a job's owner by its Agent cell, else by the first word of its name, else by keywords. */
 export function routeAutomationOwner({ agent, name }: { agent: string; name: string }): OwnerRoute {
   const tagged = findPersonaByNameOrAlias(cleanOwnerCell(agent))
   if (tagged) return { owner: tagged, via: 'tag' }
@@ -61,7 +61,7 @@ export function routeAutomationOwner({ agent, name }: { agent: string; name: str
   return route ? { owner: findPersonaById(route[0]), via: 'keyword' } : { via: 'system' }
 }
 
-/** The first owner, without the office held. */
+/** The first owner that an Agent cell names, without an office such as "COO". */
 function cleanOwnerCell(cell: string): string {
   return cell
     .toLowerCase()

@@ -131,7 +131,7 @@ export function ownerFields(owner: PersonaCatalogEntry | undefined, written: str
   }
 }
 
-/** Names differ in ways that ids of elements don't show. */
+/** Makes the ids of elements unique: names that differ may lead to the same one. */
 function createDomIds(): (wanted: string) => string {
   const used = new Set<string>()
   return (wanted) => {

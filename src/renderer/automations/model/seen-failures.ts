@@ -5,7 +5,7 @@ export type Acks = Readonly<Record<string, string>>
 
 type Failure = Pick<AutomationRow, 'id' | 'lastRun'>
 
-/** A later failure is news again. */
+/** Whether the operator has seen a job's failure. A later one is new again. */
 export function isFailureAcknowledged(acks: Acks, { id, lastRun }: Failure): boolean {
   const seenAt = Date.parse(acks[id] ?? '')
   return !Number.isNaN(seenAt) && (lastRun?.tMs ?? 0) <= seenAt

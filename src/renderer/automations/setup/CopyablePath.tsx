@@ -1,7 +1,7 @@
 import { useMonitorActions, useMonitorState } from '../state/monitor-context.ts'
 import styles from './CopyablePath.module.css'
 
-/** The place of the registry. */
+/** The path of the registry's file. A press copies it. */
 export function CopyablePath({ path }: { path: string }) {
   const { copyPath } = useMonitorActions()
   const isCopied = useMonitorState((state) => state.copiedKey === 'path')

@@ -6,7 +6,7 @@ import { createTourActions } from './tour-actions.ts'
 
 export type MonitorActions = ReturnType<typeof createMonitorActions>
 
-/** Made once a monitor; each action works on what is shown when it is called. */
+/** The actions of one monitor. Each works on what is shown when it is called. */
 export function createMonitorActions(parts: MonitorParts) {
   const rows = createRowActions(parts)
   return {

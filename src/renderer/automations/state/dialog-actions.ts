@@ -8,7 +8,7 @@ import type { createRowActions } from './row-actions.ts'
 
 type Rows = Pick<ReturnType<typeof createRowActions>, 'revealRow' | 'showDraft'>
 
-/** One dialog at a time, but for the log. */
+/** Opens and closes dialogs: one at a time, but for a run's log. */
 export function createDialogActions(
   { store, now, say }: MonitorParts,
   { revealRow, showDraft }: Rows,
@@ -28,7 +28,7 @@ export function createDialogActions(
     openRegistryEditor,
     openRowComposer,
     openHelp: () => set({ dialog: { kind: 'help' } }),
-    /** In a folder a draft, else a row of the registry. */
+    /** Begins a draft while a connected folder is active, else a row of the Core's registry. */
     newAutomation() {
       if (now().drafts.isFolderWorkspace) openDraftComposer({ mode: 'create', seed: {} })
       else openRowComposer()
@@ -57,7 +57,7 @@ export function createDialogActions(
       say(`${mode === 'create' ? 'Saved' : 'Updated'} draft ${name}.`)
     },
     rowCreated: (name: string) => set({ createdRowName: name }),
-    /** A job that was just added is shown. */
+    /** Closes the dialog. A job that was added in it is then shown in the list. */
     closeDialog() {
       const { createdRowName } = get()
       set({ dialog: null, createdRowName: null })

@@ -10,7 +10,7 @@ import type { WorkspaceAutomationDrafts } from './use-drafts.ts'
 /** What the monitor shows right now. */
 export interface MonitorNow {
   snapshot: MonitorSnapshot
-  /** Its jobs are left out then: nothing is known of them. */
+  /** While the Core is away, its jobs are left out: nothing is known of them. */
   isCoreAway: boolean
   drafts: WorkspaceAutomationDrafts
   /** What the Core's registry looks like; null while it isn't looked at. */
@@ -22,9 +22,9 @@ export interface MonitorNow {
   list: MonitorList
 }
 
-/** Reaches what the actions need of the screen. */
+/** What the actions can do with the monitor's elements. */
 export interface MonitorScreen {
-  /** Once what changed is drawn. Elements that aren't there are passed over. */
+  /** Scrolls as soon as changes are drawn. An element that isn't there is passed over. */
   scrollTo(elementId: string, block: 'nearest' | 'center'): void
   focusFilter(): void
 }
@@ -36,6 +36,6 @@ export interface MonitorParts {
   /** A snapshot that was begun after the call; null when none could be had. */
   refreshSnapshot(): Promise<MonitorSnapshot | null>
   openBoardroom(): void
-  /** For screen readers: the eye sees what changed. */
+  /** Tells screen readers what changed. The eye sees it anyway. */
   say: Say
 }

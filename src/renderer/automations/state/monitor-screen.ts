@@ -3,7 +3,7 @@ import type { MonitorScreen } from './monitor-parts.ts'
 
 export const FILTER_FIELD_ID = 'automations-filter'
 
-/** Works in whatever window the monitor is drawn. */
+/** Finds the monitor's elements in whichever window it is drawn. */
 export function createMonitorScreen(root: RefObject<HTMLElement | null>): MonitorScreen {
   return {
     scrollTo(elementId, block) {

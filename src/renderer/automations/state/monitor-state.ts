@@ -25,18 +25,18 @@ export interface DraftRequest {
 type MonitorDialog =
   | { kind: 'registry'; jumpTo: string | null }
   | { kind: 'row'; prefill: RowPrefill | null }
-  /** It stays with the folder that it was opened for. */
+  /** The draft belongs to the folder that was active when the dialog opened. */
   | ({ kind: 'draft'; folderId: string } & DraftRequest)
   | { kind: 'help' }
 
-/** The lists that grow are stored for all windows. */
+/** The filters of this window. Pins and seen failures are stored for all windows. */
 type Search = Omit<Filters, 'pins' | 'acks'>
 
 export interface MonitorState extends Search {
   runsCollapsed: boolean
   expandedRowId: string | null
   dialog: MonitorDialog | null
-  /** It may stand before another dialog. */
+  /** The run's log that is open, maybe in front of another dialog. */
   log: { path: string; label: string } | null
   /** What was copied a moment ago. */
   copiedKey: string | null

@@ -78,7 +78,7 @@ export function createRegistryActions(parts: MonitorParts) {
           if (!isGone(error)) throw error
         })
         if (registry) await kelvoOS.openInCursor(registry.path)
-        // It tells how to make one.
+        // The registry's dialog tells how to make one.
         else set({ dialog: { kind: 'registry', jumpTo: null } })
       }),
     async refresh() {

@@ -7,7 +7,7 @@ export function defaultRegistryPath(coreRoot: string): string {
   return `${coreRoot.replace(/\/$/, '')}/orrelin-mind/AUTOMATIONS.md`
 }
 
-/** Reads the file that the Core's schedule is read from, which may lie in either place. */
+/** Reads the registry that the Core's schedule comes from: in `orrelin-mind`, else at the Core's top. */
 export async function readRegistry(coreRoot: string): Promise<TextFileRead> {
   try {
     return await kelvoOS.readFile(defaultRegistryPath(coreRoot))

@@ -56,7 +56,7 @@ export function createRowActions({ store, now, screen, say }: MonitorParts) {
       })
       screen.scrollTo(`${row.domId}-card`, 'center')
     },
-    /** One that was just created and may not be listed yet. */
+    /** Shows a draft that was just created, and may not be listed yet. */
     showDraft(id: string) {
       const { scope } = get()
       set({

@@ -25,7 +25,7 @@ export function createTourActions({ store, now, screen, say }: MonitorParts) {
   }
 
   return {
-    /** For each snapshot. */
+    /** Starts the tour, or says that the schedule is live. Called whenever the jobs change. */
     greet(jobCount: number, rowCount: number): void {
       if (jobCount === 0) {
         pageState.write(SAW_EMPTY, '1')

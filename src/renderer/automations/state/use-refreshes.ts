@@ -4,7 +4,7 @@ import { kelvoOS } from '../../bridge.ts'
 const SETTLED_MS = 400
 const STALE_MS = 90_000
 
-/** Asks anew once the registry's file has come to rest. */
+/** Calls `refresh` after changes of the registry's file, once it has come to rest. */
 export function useRegistryChanges(refresh: () => void): void {
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
@@ -20,7 +20,7 @@ export function useRegistryChanges(refresh: () => void): void {
   }, [refresh])
 }
 
-/** Asks anew when the operator comes back to old news. */
+/** Calls `refresh` when the operator comes back to the window and the last answer is old. */
 export function useStaleOnFocus(refresh: () => void, fetchedAt: () => number): void {
   useEffect(() => {
     const onFocus = () => {

@@ -14,7 +14,7 @@ export function useSnapshot() {
     const askedAt = Date.now()
     try {
       let answer = await kelvoOS.getSnapshot()
-      // One that others had asked for before may not know yet why this one was wanted.
+      // A snapshot that was under way already may miss the change that this one is asked for.
       if (answer.startedAtMs < askedAt) answer = await kelvoOS.getSnapshot()
       const snapshot = readSnapshot(answer)
       ownFetchedAt.current = Date.now()
