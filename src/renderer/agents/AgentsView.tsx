@@ -51,7 +51,7 @@ export function AgentsView({ active, visible, panelId }: ScreenProps) {
       <div ref={root} className={styles.screen}>
         <Page className="agents-page">
           {selected ? <AgentProfileScreen key={selected.id} agent={selected} /> : <RosterView />}
-          {/* Its sessions begin and end also while the panel is hidden. */}
+          {/* Always seen, as the dock's sessions begin and end also while the panel is hidden. */}
           <PanelSeenContext value={true}>
             <AgentChatDock active={active} visible={visible} />
           </PanelSeenContext>

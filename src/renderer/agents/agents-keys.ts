@@ -41,7 +41,7 @@ export function pressAgentsKey(screen: AgentsScreen, root: HTMLElement, key: str
   return !!focused && pressOnCard(screen, root, focused, key)
 }
 
-/** One thing a press, the innermost first. */
+/** What Escape does: it closes or clears one thing a press, the innermost first. */
 function stepBack({ state, navigation, roster, announce }: AgentsScreen): boolean {
   const { transcript, helpOpen, selectedId, search } = state.get()
   if (transcript) state.set({ transcript: null })

@@ -51,13 +51,13 @@ export function createAgentsScreen({ bridge, storage, root, onNavigate }: Screen
     dock,
     roster,
     onNavigate,
-    /** The Boardroom has rooms for the agents of the catalogue alone. */
+    /** Opens the agent's room in the Boardroom, or a session if only the Core's registry knows it. */
     chatWith(agent: RosterAgent): void {
       if (!agent.registryOnly) navigation.openRoom(agent)
       else if (agentInSession(state.get()) === agent.id) navigation.openProfile(agent.id)
       else void dock.startSession(agent)
     },
-    /** All that is asked for without the operator's doing. */
+    /** Asks for what the screen needs when it opens, such as the saved sessions. */
     start(): void {
       void probe.recheck()
       void sessions.load()

@@ -46,7 +46,7 @@ export function createCoreProbe({ state, bridge }: AgentsParts) {
   return {
     report,
 
-    /** How to start a chat with an agent. Whether one can is remembered for the roster. */
+    /** Asks how to start a chat with an agent. Whether that works is remembered for the roster. */
     async prepareChat(agentId: string): Promise<AgentChatLaunch> {
       const answer = await askChat(agentId)
       const chatError = answer.ok ? undefined : answer.error

@@ -22,7 +22,7 @@ export interface AgentProbeStatus {
   registryOk: boolean | null
   registryError: string | null
   registryCount: number
-  /** Unknown until the first probe of this visit has ended. */
+  /** The registry's agents; none are known until the first probe of this visit has ended. */
   mindAgents: readonly MindAgent[]
   coreChat: ChatReadiness | null
   coreChatError: string | null
@@ -40,7 +40,7 @@ export function isMissingBrain(error: string | null | undefined): boolean {
   return /enoent|no such file|not found/i.test(error ?? '')
 }
 
-/** What the last visit knew stands until the first probe ends. */
+/** What the last visit found out about the Core, which holds until the first probe ends. */
 export function readCoreStatus(): AgentProbeStatus {
   const stored = record(parseJson(pageState.read(AGENTS_CORE_STATUS_KEY)))
   const isKnown = typeof stored.registryOk === 'boolean'

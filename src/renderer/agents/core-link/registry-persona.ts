@@ -38,7 +38,7 @@ export function buildRegistryOnlyPersona({
   }
 }
 
-/** The eight of the catalogue, then whoever else is in the registry. */
+/** The eight agents of the catalogue, then those that only the Core's registry has. */
 export function buildRoster(registry: readonly MindAgent[]): RosterAgent[] {
   const roster = new Map<string, RosterAgent>(
     AGENT_PERSONAS.map((persona) => [persona.id, persona]),

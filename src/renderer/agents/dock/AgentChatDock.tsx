@@ -17,7 +17,7 @@ interface AgentChatDockProps {
   visible: boolean
 }
 
-/** Holds the agent's terminal, whichever profile shows; on its own profile it can be seen. */
+/** Holds the terminal of the agent in session, which runs on unseen unless its profile is open. */
 export function AgentChatDock({ active, visible }: AgentChatDockProps) {
   const { dock: actions, navigation, elements } = useAgents()
   const dock = useAgentsState((state) => state.dock)

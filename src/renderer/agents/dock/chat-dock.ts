@@ -27,7 +27,7 @@ interface Neighbours {
 
 interface Launch {
   agent: RosterAgent
-  /** What the agent's history says of it. */
+  /** What the agent's list of activity says of the launch. */
   activity: string
   prompt?: string
 }
@@ -51,14 +51,14 @@ export function createChatDock(parts: AgentsParts, neighbours: Neighbours) {
     state.set({ dock: null })
   }
 
-  /** The transcript is written when the program has ended, which can take a moment. */
+  /** Lists the transcript of an ended session, once it is saved. False when that takes too long. */
   async function showTranscriptOf({ sessionId }: AgentChatDockSession): Promise<boolean> {
     const list = sessionId && (await awaitTranscript(parts, sessionId))
     if (list) sessions.show(list)
     return !!list
   }
 
-  /** False when the agent can't be launched: its profile then says why. */
+  /** Starts a session. False when the agent can't be launched: its profile then says why. */
   async function launch({ agent, activity, prompt }: Launch): Promise<boolean> {
     const { dock } = state.get()
     if (isLaunching || (dock && isRunning() && !confirmTerminalClose(dock.name))) return false
@@ -128,7 +128,7 @@ export function createChatDock(parts: AgentsParts, neighbours: Neighbours) {
       if (!(await shown)) await sessions.load()
     },
 
-    /** The first of a launch, or one that was started again in its place. */
+    /** Called for the first session of a launch, and for each that is started again in its place. */
     sessionStarted(sessionId: string): void {
       const { dock } = state.get()
       if (!dock) return

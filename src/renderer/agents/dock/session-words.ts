@@ -2,7 +2,7 @@ import type { AgentChatLaunch } from '../../../shared/agents/core-agents.ts'
 import type { SessionMeta, TerminalSessionContext } from '../../../shared/terminals/types.ts'
 import type { AgentChatDockSession } from '../state/agents-state.ts'
 
-/** One line, free of what a terminal would take for keys. */
+/** Makes a text one line, free of control characters: a terminal would take them for keys. */
 export function cleanInlineText(text: string): string {
   return text.replace(/[\s\p{Cc}]+/gu, ' ').trim()
 }
@@ -17,7 +17,7 @@ export function buildHandOffBrief(source: string): string {
   return `Picking up from ${source}: read ${source}'s latest saved session in orrelin-mind/runtime/sessions and continue the work.`
 }
 
-/** Stands at the head of the session's transcript. */
+/** What the head of the session's transcript tells about it. */
 function buildAgentChatSessionContext(agentId: string, name: string): TerminalSessionContext {
   return {
     surface: 'agent',

@@ -4,9 +4,9 @@ import type { AgentsParts } from '../state/agents-parts.ts'
 
 /** The pane types its launch command a moment after it is attached; the program then takes a while. */
 const STARTER_TYPE_DELAY_MS = 2200
-/** Before its prompt, a program may ask whether it can trust the folder. */
+/** How often to look for the program's prompt: it may first ask whether it can trust the folder. */
 const PROMPT_POLL_MS = 300
-/** After that it must be one whose prompt looks otherwise. */
+/** A program that shows no known prompt for so long must be one whose prompt looks otherwise. */
 const PROMPT_WAIT_MS = 15_000
 const STARTER_CLIPBOARD_FALLBACK_MS = 7000
 
@@ -15,7 +15,7 @@ const STARTER_CLIPBOARD_FALLBACK_MS = 7000
  * operator to do.
  */
 export function createStarter({ state, bridge, announce }: AgentsParts, focusTerminal: () => void) {
-  /** The program is there to take in what is typed. */
+  /** Whether the program takes in what is typed. */
   let isReady = false
   let queued: { agentId: string; text: string } | null = null
   let typing: ReturnType<typeof setTimeout> | undefined
@@ -33,7 +33,7 @@ export function createStarter({ state, bridge, announce }: AgentsParts, focusTer
     return true
   }
 
-  /** What is typed into a question is lost, or answers it. */
+  /** Waits for the program's prompt: what is typed into a question is lost, or answers it. */
   async function awaitPrompt(sessionId: string, endsAt: number): Promise<void> {
     const wait = await waitOfSession(sessionId)
     const { dock } = state.get()
@@ -81,7 +81,7 @@ export function createStarter({ state, bridge, announce }: AgentsParts, focusTer
     typeIntoChat,
     forgetSession,
     drop,
-    /** For the next session of an agent. */
+    /** Keeps a prompt for the next session of an agent. */
     queuePrompt(agentId: string, text: string): void {
       drop()
       queued = { agentId, text }

@@ -52,7 +52,7 @@ export const storedTour = createStoredRecord(AGENTS_TOUR_KEY, (stored): AgentsTo
   }
 })
 
-/** Without a time until the next steps are hidden. */
+/** When the operator hid the next steps; empty until then. */
 export const storedNextSteps = createStoredRecord(AGENTS_NEXT_STEPS_KEY, (stored) => ({
   dismissedAt: text(record(stored).dismissedAt),
 }))

@@ -38,7 +38,7 @@ export function createTour({ state, bridge, announce }: AgentsParts) {
   return {
     complete,
     findTarget,
-    /** A chat is the first win where the Core has no skills. */
+    /** Completes a step. Where the Core has no skills, a chat takes the place of the first install. */
     report(event: TourEvent): void {
       if (event !== 'chat') complete(event)
       else if (state.get().tourTarget?.kind === 'chat') complete('install')

@@ -24,7 +24,7 @@ import { SkillsSection } from './SkillsSection.tsx'
 import { useInventory } from './use-inventory.ts'
 import { WorkSection } from './WorkSection.tsx'
 
-/** All that is real for one agent on the connected Core. */
+/** The profile of one agent: all that the connected Core really has for it. */
 export function AgentProfileScreen({ agent }: { agent: RosterAgent }) {
   const screen = useAgents()
   const [profile] = useState(() => createAgentProfile(screen, agent))

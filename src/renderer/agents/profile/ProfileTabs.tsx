@@ -10,7 +10,7 @@ interface ProfileTabsProps {
   savedCount: number
 }
 
-/** All sections stand below each other; these lead to one. */
+/** Scrolls to a section of the profile: all of them stand below each other. */
 export function ProfileTabs({ automations, savedCount }: ProfileTabsProps) {
   const { agent, choose } = useProfile()
   const active = useProfileState((state) => state.tab)

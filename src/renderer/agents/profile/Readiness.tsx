@@ -39,7 +39,7 @@ export function Readiness({ entry }: { entry: MindAgent | undefined }) {
   )
 }
 
-/** Undefined until this visit has asked. */
+/** Whether a chat with the agent can start; undefined until this visit has asked the Core. */
 export function useProbedChat() {
   const { agent } = useProfile()
   const isProbed = useProfileState((state) => state.isChatProbed)

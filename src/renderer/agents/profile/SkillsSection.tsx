@@ -46,7 +46,7 @@ export function SkillsSection() {
   )
 }
 
-/** One file that can't be followed hides them all; nothing is lost. */
+/** For a catalog in which one damaged file, such as a `pack.json`, hides all skills. Nothing is lost. */
 function UnreadableCatalog() {
   const { agent, loadCatalog } = useProfile()
   return (

@@ -17,7 +17,7 @@ import styles from './WorkSection.module.css'
 const SESSIONS_ID = 'agents-work-sessions'
 const ACTIVITY_SHOWN = 12
 
-/** What was done with an agent. */
+/** The saved chats of an agent, and what this app did for it. */
 export function WorkSection({ savedCount }: { savedCount: number }) {
   const { sessions, elements } = useAgents()
   const { agent } = useProfile()

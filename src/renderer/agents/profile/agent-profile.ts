@@ -62,7 +62,7 @@ export function createAgentProfile(screen: AgentsScreen, agent: RosterAgent) {
       // What the profile was opened for comes into sight by itself.
       if (tab !== 'overview' && !shows && !skillId) elements.reveal(`agents-sec-${tab}`, 'start')
     },
-    /** What the Core has for the agent. */
+    /** Asks the Core for the agent's skills, and whether a chat can start. */
     askCore(): void {
       void loadCatalog()
       void probe.prepareChat(agent.id).then(() => state.set({ isChatProbed: true }))

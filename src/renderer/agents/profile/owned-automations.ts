@@ -7,7 +7,7 @@ const STATUS_RANKS = ['live', 'dead', 'ledger-only']
 
 type AutomationsByAgent = ReadonlyMap<string, readonly AutomationInventoryRow[]>
 
-/** The inventory is written by hand too: "Wescot " is wescot. */
+/** Groups jobs by their agent's id. The inventory is written by hand too: "Wescot " is wescot. */
 export function groupAutomations(inventory: AutomationInventoryReport | null): AutomationsByAgent {
   const groups = new Map<string, AutomationInventoryRow[]>()
   for (const row of inventory?.automations ?? []) {

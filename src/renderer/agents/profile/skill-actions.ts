@@ -19,7 +19,7 @@ interface SkillParts {
   loadCatalog: () => Promise<void>
 }
 
-/** Unsaved notes outlive the profile. */
+/** Names the place of unsaved notes in the page state, where they outlive the profile. */
 const notesKey = (agentId: string, skillId: string): ItemKey =>
   `orrelin.agents.skillNotes.v1:${agentId}/${skillId}`
 
@@ -77,7 +77,7 @@ export function createSkillActions({ screen, state, agent, loadCatalog }: SkillP
     tour.report('install')
     notify(told.notice)
     await loadCatalog()
-    // It is installed, whether its notes can be read or not.
+    // The skill is installed, whether its notes can be read or not.
     await openEditor({ ...answer.skill, installed: true }).catch(() => {})
   }
 
@@ -157,7 +157,7 @@ export function createSkillActions({ screen, state, agent, loadCatalog }: SkillP
 
     async open(path: string, what: string): Promise<void> {
       try {
-        // The operator may decline.
+        // The operator is asked before a program is opened, and may decline.
         const { ok } = await bridge.openPath(path)
         if (ok) notify(`Opened ${what} in your default app`)
       } catch (error) {

@@ -8,7 +8,7 @@ interface AgentFlagsProps extends RosterCardProps {
   isInSession: boolean
 }
 
-/** What is known of an agent, each from a file that its sources name. */
+/** Short facts on an agent's card. `AgentSources` names the file that each was read from. */
 export function AgentFlags({ agent, entry, liveCount, isInSession }: AgentFlagsProps) {
   const registryOk = useAgentsState((state) => state.probe.registryOk)
   const { mind, status } = entry ?? {}

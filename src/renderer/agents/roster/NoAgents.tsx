@@ -4,7 +4,7 @@ import { useStore } from '../../workbench/store.ts'
 import { useAgents, useAgentsState } from '../agents-context.ts'
 import { filterOf, storedRosterPrefs } from './roster-rules.ts'
 
-/** Says what hides everyone. */
+/** Takes the place of an empty roster, and says which filter or search hides the agents. */
 export function NoAgents() {
   const { roster } = useAgents()
   const filter = useStore(storedRosterPrefs, (prefs) => prefs.filter)

@@ -15,7 +15,7 @@ export const AGENTS_ROSTER_SORTS = [
 ] as const
 export type RosterSort = (typeof AGENTS_ROSTER_SORTS)[number]['id']
 
-/** What the filters go by. */
+/** What the roster is filtered and sorted by. */
 export interface RosterFacts {
   perAgent: ReadonlyMap<string, PerAgentProbe>
   stats: ReadonlyMap<string, SessionStats>
@@ -71,7 +71,7 @@ export function filterOf(id: RosterFilter): FleetFilter {
   return AGENTS_FLEET_FILTERS.find((filter) => filter.id === id)!
 }
 
-/** Of the whole roster, whatever is searched for. */
+/** How many agents of the whole roster each filter finds, whatever is searched for. */
 export function countFilters(
   roster: readonly RosterAgent[],
   facts: RosterFacts,
@@ -97,7 +97,7 @@ export function matchingAgents(
   )
 }
 
-/** Ties keep the roster's order, and so do the pinned ones among themselves. */
+/** Sorts agents, and puts the pinned ones first. Ties keep the roster's order. */
 export function arrangeAgents(
   agents: readonly RosterAgent[],
   sort: RosterSort,

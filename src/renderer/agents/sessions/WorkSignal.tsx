@@ -24,7 +24,7 @@ export function WorkSignal({ stats }: { stats: SessionStats }) {
   )
 }
 
-/** Stands before what the operator hasn't seen yet. */
+/** Marks sessions that the operator hasn't seen yet. */
 export function NewMark() {
   return <i role="img" aria-label="new since last visit — " className={styles.new} />
 }

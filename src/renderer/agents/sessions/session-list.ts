@@ -14,7 +14,7 @@ export function createSessionList({ state, bridge, announce }: AgentsParts) {
     state.set({ sessions: { list: [], status: 'error', error } })
   }
 
-  /** The profile lists the same sessions by itself. */
+  /** Shows a new list. An open profile has asked for its sessions itself, and asks again. */
   function show(list: readonly SessionMeta[]): void {
     state.set({ sessions: { list, status: 'ok', error: null } })
     const agent = state.get().selectedId
@@ -36,7 +36,7 @@ export function createSessionList({ state, bridge, announce }: AgentsParts) {
       }
     },
 
-    /** Opens a transcript where the operator is. */
+    /** Opens a transcript, unless the operator has gone elsewhere meanwhile. */
     async read(meta: SessionMeta): Promise<void> {
       const { selectedId, visit } = state.get()
       const answer = await bridge

@@ -22,7 +22,7 @@ export interface AgentState {
   activity: AgentActivity[]
 }
 
-/** By id, which comes from the Core and may be any text. */
+/** Setups by agent id. It is a map, as ids come from the Core and may be any text. */
 export type AgentStates = ReadonlyMap<string, AgentState>
 
 export const EMPTY_AGENT_STATE: AgentState = {
@@ -33,7 +33,7 @@ export const EMPTY_AGENT_STATE: AgentState = {
   activity: [],
 }
 
-/** A damaged record takes nothing of the others with it. */
+/** A damaged record of one agent leaves those of the others as they are. */
 export const storedAgentStates = createStoredRecord<AgentStates>(
   AGENT_STATE_KEY,
   (stored) =>

@@ -8,8 +8,8 @@ export interface AgentsParts {
   state: Store<AgentsState>
   bridge: KelvoOS
   storage: Pick<PageState, 'write' | 'remove' | 'load'>
-  /** One sentence in the screen's status line, in place of the last. */
+  /** Shows a message on the screen for some seconds. */
   announce: (text: string) => void
-  /** The same for what was done in a profile. */
+  /** Shows what was done in a profile, more briefly unless `lastsMs` says otherwise. */
   notify: (text: string, lastsMs?: number) => void
 }

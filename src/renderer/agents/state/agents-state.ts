@@ -21,9 +21,9 @@ export interface OpenTranscript {
 export interface AgentChatDockSession {
   /** Counts up: each launch gets a terminal of its own. */
   launch: number
-  /** Of the terminal; null until it runs. */
+  /** The id of the terminal's session; null until it runs. */
   sessionId: string | null
-  /** What it said can still be read. */
+  /** The program has ended. What it said can still be read. */
   hasEnded: boolean
   agentId: string
   cwd: string
@@ -47,12 +47,12 @@ export interface ProfileVisit {
   skillId?: string
 }
 
-/** Whom the dock's session goes to. `isOpen` shows the choice. */
+/** The hand-off of the dock's session to another agent. `isOpen`: the choice of that agent shows. */
 interface HandOff {
   isOpen: boolean
   targetId: string | null
   isRunning: boolean
-  /** The session that ended for it. */
+  /** The session that ended for the hand-off. */
   from: AgentChatDockSession | null
 }
 
@@ -63,7 +63,7 @@ export interface AgentsState {
   search: string
   probe: AgentProbeStatus
   sessions: SavedSessions
-  /** When the list was last seen before this visit. */
+  /** When the saved sessions were last seen before this visit. */
   lastSeen: string | null
   sampleSeen: boolean
   /** What is being read, below the roster or in the profile. */

@@ -4,11 +4,11 @@ import { scrollBehavior } from '../../widgets/motion.ts'
 export const DOCK_ID = 'agents-chat-dock'
 export const RAIL_ID = 'agents-recent-sessions'
 
-/** What actions do to the screen itself. */
+/** Lets the screen's actions scroll to its elements, and focus its terminal. */
 export function createScreenElements(root: RefObject<HTMLElement | null>) {
   const find = (selector: string) => root.current?.querySelector<HTMLElement>(selector)
   return {
-    /** In the next frame, when what was asked for is drawn. */
+    /** Scrolls to an element in the next frame, when it is drawn. */
     reveal(id: string, block: ScrollLogicalPosition = 'nearest'): void {
       root.current?.ownerDocument.defaultView?.requestAnimationFrame(() =>
         find(`#${CSS.escape(id)}`)?.scrollIntoView({ block, behavior: scrollBehavior() }),
