@@ -25,7 +25,7 @@ export function buildBoardroom(coreRoot: string): BoardroomRecord {
   return { coreRoot, debates, feed, feedMeta, counts }
 }
 
-/** Their names begin with the date, so the last ones are the newest. */
+/** The files of the debates, the newest first: their names begin with the date. */
 function listDebates(coreRoot: string): { folder: string; names: string[] } {
   const folder = firstExisting(
     join(coreRoot, 'orrelin-mind/runtime/state/boardroom-relay'),
@@ -40,7 +40,7 @@ function listDebates(coreRoot: string): { folder: string; names: string[] } {
   return { folder, names }
 }
 
-/** Of all that there are, not only the newest. */
+/** Counts all debates, not only the newest, which `readDebates` reads. */
 export function countDebates(coreRoot: string): number {
   return listDebates(coreRoot).names.length
 }

@@ -56,7 +56,7 @@ export function authState() {
   }
 }
 
-/** By the day it is due on, which the provider writes as a midnight in UTC. */
+/** Overdue, today or upcoming, by the due day, which Google writes as a midnight in UTC. */
 export function taskTier(task: { due?: string | null }): Tier {
   const due = taskDueDateKey(task.due?.slice(0, 10))
   const today = tasksDateKey()

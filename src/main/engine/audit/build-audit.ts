@@ -122,7 +122,7 @@ function describeIssue(
   }
 }
 
-/** Sites may name clients for Cores whose registry doesn't speak of any. */
+/** The registry's clients, else those that the site's configuration names for the Core. */
 function clientCards(frame: EngineFrame, registry: ProjectRegistry): Record<string, unknown>[] {
   return (
     registry.clients ??

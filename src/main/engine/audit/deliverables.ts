@@ -10,7 +10,7 @@ const DELIVERABLES_KEPT = 80
 const STALE_AFTER_HOURS: Record<string, number> = { handoff: 168, report: 72, strategy: 72 }
 const OTHERWISE_STALE_AFTER_HOURS = 336
 
-/** Reports, hand-offs, strategy and creative files, those the registry lists before those found. */
+/** Reports, hand-offs and the like, newest first. If there are too many, the registry's are kept. */
 export function findDeliverables(
   frame: EngineFrame,
   registry: ProjectRegistry,

@@ -17,7 +17,7 @@ import { describeAutomation, type IndexSources, indexLogs } from './record.ts'
 export interface IndexOptions {
   skills?: IndexSkill[]
   logs?: LogFileEntry[]
-  /** Graphs give their own ids. */
+  /** The id of a job's record, which else is made from the job's name. */
   automationNodeId?: (item: ScheduleItem) => string | undefined
 }
 

@@ -27,12 +27,12 @@ import {
 } from './references.ts'
 import { matchSkills } from './skills.ts'
 
-/** What is known before any automation is looked at. */
+/** What each automation is matched against: read once for all of them. */
 export interface IndexSources {
   frame: EngineFrame
   now: number
   registryFile: string
-  /** With the marks that tell where a command begins and ends, by the purpose without them. */
+  /** Purposes with their Markdown, whose backticks mark commands, by the plain text. */
   writtenPurposes: ReadonlyMap<string, string>
   groups: ProjectGroup[]
   jobFiles: JobFile[]
@@ -249,7 +249,7 @@ function byWeight(a: RelatedFileLink, b: RelatedFileLink): number {
   )
 }
 
-/** The first of each. */
+/** Keeps the first item of each identity. */
 function distinct<Item>(items: Item[], identity: (item: Item) => unknown[]): Item[] {
   const seen = new Map<string, Item>()
   for (const item of items) {

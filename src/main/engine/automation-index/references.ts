@@ -21,7 +21,7 @@ export function extractPathRefs(text: string): string[] {
   return [...new Set(references)].filter((reference) => reference !== '')
 }
 
-/** Where words stand without blanks, the sentence goes on behind the ending of a file. */
+/** Cuts a path at its extension, where languages without blanks go on with the sentence. */
 function endOfName(reference: string): string {
   if (!/[^\p{ASCII}]/u.test(reference) || reference.startsWith('/')) return reference
   return /^.*?\.[a-z0-9]+(?!\p{ASCII})/iu.exec(reference)?.[0] ?? ''
@@ -53,10 +53,10 @@ const BARE_COMMAND = new RegExp(
 
 const SCRIPT = new RegExp(String.raw`[\p{L}\p{M}\p{N}_-]${SCRIPT_ENDING}`, 'iu')
 const PRODUCT = /^[A-Z]\w*\.js$/
-/** Addresses and products, as "Vue.js/React.js", have slashes too. */
+/** Words with a slash that are no path: web addresses, and products as in "Vue.js/React.js". */
 const NO_PATH = /:\/\/|^\W*[A-Z]\w*\.js\//
 
-/** In backticks, or else with its folder: "Next.js" is a product. */
+/** Whether a text names a script, in backticks or with its folder: "Next.js" alone is a product. */
 export function namesScript(text: string): boolean {
   const inFolders = text
     .split(/\s+/)
@@ -70,10 +70,10 @@ function isScript(code: string): boolean {
   return words.some((word) => SCRIPT.test(word)) && !PRODUCT.test(code)
 }
 
-/** What stands alone may be anything, as the folder `/srv/photos`, unless it is known for a program. */
+/** Whether code is a command. A single word must be a known program: `/srv/photos` may be a folder. */
 function isCommand(frame: EngineFrame, code: string): boolean {
   const [program = '', ...rest] = code.split(/\s+/).filter((word) => !word.includes('='))
-  // `Kunden 2026` is a folder, and `the notes` are just that.
+  // Neither the folder `Kunden 2026` nor the words `the notes` begin with a program's name.
   const mayStart = /^(?:.*\/)?[a-z][^/]*$/.test(program) && !/^(?:the|an?)$/.test(program)
   if (!mayStart || findFile(frame, code)?.isDirectory()) return false
   return rest.length > 0 || /(?:^|\/)s?bin\/[^/]+$/.test(program) || isProgram(frame, program)
@@ -84,7 +84,7 @@ function isProgram(frame: EngineFrame, path: string): boolean {
   return file?.isFile() === true && (file.mode & constants.S_IXUSR) !== 0
 }
 
-/** Only where the Core and the operator's own files are: a drive that is away would hold up all else. */
+/** Only in the Core's parent folder and the home folder: a drive that is away would hold up all else. */
 function findFile(frame: EngineFrame, reference: string): Stats | null {
   const path = resolveReference(frame, reference.replace(/^~(?=\/)/, homedir()))
   const isNear = path && [frame.workspaceRoot, homedir()].some((root) => isInside(path, root))

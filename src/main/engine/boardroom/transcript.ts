@@ -17,7 +17,7 @@ export function parseDebate(content: string, file: string): BoardroomDebate {
   }
 }
 
-/** The paragraph behind the mark. One that nothing ends may still be in the writing. */
+/** The paragraph behind `**Issue:**`. Left out while nothing ends it: it may still be in the writing. */
 function issueOf(text: string): string {
   const start = text.indexOf(ISSUE)
   if (start < 0) return ''

@@ -8,7 +8,7 @@ import { readHeartbeat } from './repositories.ts'
 import { createRunReader } from './runs.ts'
 import { buildSchedule } from './schedule.ts'
 
-/** What a collector has read of the Core's run feed, it needn't read again. */
+/** Each collector remembers what it has read of the Core's run feed, and reads only what is new. */
 export function createCollector(frame: EngineFrame) {
   const attachRuns = createRunReader(frame)
   return (now = new Date()) => collectModel(frame, attachRuns(buildSchedule(frame, now), now), now)

@@ -45,7 +45,7 @@ export function parsePriorities(frame: EngineFrame, now: number): PrioritiesSumm
   }
 }
 
-/** People's blocks each start with a name in bold. */
+/** The operator's part of the priorities. Each person's begins with the name in bold. */
 function operatorBlock(content: string, operatorName: string): string {
   const literalName = operatorName.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
   const [, block = ''] = content.split(new RegExp(`\\*\\*${literalName}\\*\\*`, 'i'))

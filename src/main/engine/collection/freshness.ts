@@ -10,11 +10,11 @@ import { knownKeyFiles } from './key-files.ts'
 interface FreshnessTarget {
   label: string
   rels: string[]
-  /** Without a limit a file never grows stale. */
+  /** Infinite for a file that may be of any age. */
   staleAfterH: number
 }
 
-/** Only some Cores are fed with these: one that never had a file isn't waiting for it. */
+/** Files that only some Cores get. One that a Core never had doesn't count as missing from it. */
 const GENERAL_TARGETS: FreshnessTarget[] = [
   { label: 'daily_priorities', rels: PRIORITIES_PLACES, staleAfterH: 28 },
   { label: 'executive_context', rels: ['strategy/executive_context.md'], staleAfterH: 30 },

@@ -5,7 +5,7 @@ import { codeIn, stripMd } from '../../../shared/schedules/inline-markdown.ts'
 export interface JobCommand {
   /** The script's name without folder and extension, to compare. */
   name: string
-  /** What stands above the folder of scripts is left out. */
+  /** The script's path below the `scripts` folder, if it lies in one. */
   path: string
   args: string[]
 }
@@ -13,7 +13,7 @@ export interface JobCommand {
 /** What a script's file ends in, as a regular expression. */
 export const SCRIPT_ENDING = String.raw`\.(?:sh|[cm]?js|ts|py|rb|php)(?![\w-])`
 const PATH_SIGN = String.raw`[\p{L}\p{M}\p{N}_.~/-]`
-/** The path is tried once a word. */
+/** The lookbehind has each path tried once, not again from each of its characters. */
 const SCRIPT = new RegExp(
   String.raw`(^|\b(?:bash|sh|zsh|node|python3?|php)\s+)?(?<!${PATH_SIGN})(${PATH_SIGN}+)${SCRIPT_ENDING}`,
   'gu',
@@ -46,7 +46,7 @@ function scriptsIn(text: string, isCommandLine: boolean): JobCommand[] {
   })
 }
 
-/** From here on, nothing speaks against it. */
+/** The least fit of commands that don't contradict each other. */
 export const POSSIBLE = 2
 const DOUBTFUL = 1
 const OTHER = 0
@@ -57,17 +57,17 @@ export function commandFit(job: JobCommand, run: JobCommand): number {
   const differing = run.args.findIndex((arg, index) => arg !== job.args[index])
   const shared = differing < 0 ? run.args.length : differing
   const [isAllOfJob, isAllOfRun] = [job, run].map(({ args }) => args.length === shared)
-  // Runs add a date or an id to what the job says, and some tell the script alone.
+  // Either may have more arguments: runs add a date or an id, and some name the script alone.
   if (!isAllOfJob && !isAllOfRun) return DOUBTFUL + shared / (shared + 1)
   return POSSIBLE + shared + (isAllOfJob && isAllOfRun ? 0.5 : 0)
 }
 
-/** Whether both say what the script is to do, and the same. */
+/** Whether both give the script the same arguments, and at least one. */
 export function startsAlike(job: JobCommand, run: JobCommand): boolean {
   return run.args.length > 0 && commandFit(job, run) > POSSIBLE + run.args.length
 }
 
-/** One may be written from further up. */
+/** Whether both may be the same file: one path may begin in a folder further up. */
 function isSamePath(a: string, b: string): boolean {
   return a.endsWith(b) || b.endsWith(a)
 }

@@ -5,8 +5,8 @@ import { makeCoreFolder } from '../../application/core/resolve-core.ts'
 import { readJson, writeJson } from '../../application/storage/files.ts'
 
 /**
- * Which of the files that not every Core is fed with this one once had. Only those can be missing
- * from it.
+ * The labels of the key files that this Core has had. Of those that not every Core gets, only these can
+ * be missing from it.
  */
 export function knownKeyFiles(coreRoot: string): string[] {
   return textList(readJson(recordFile(coreRoot)))
@@ -24,7 +24,7 @@ export function rememberKeyFiles(coreRoot: string, rows: readonly FreshnessRow[]
     makeCoreFolder(coreRoot, dirname(file))
     writeJson(file, [...all])
   } catch {
-    // A Core that can't be written to is told of the files that it has.
+    // The Core can't be written to. If it loses a file that not every Core gets, nobody is told.
   }
 }
 

@@ -38,7 +38,7 @@ export function tellingRun(job: number, a: Run, b: Run, dueAfter: DueTimes): Run
   return isHidden ? earlier : later
 }
 
-/** What may have been a sibling's run counts only once the job itself was due again. */
+/** After a failure, a run that may be another job's counts only once the job itself was due again. */
 function isMadeGood(job: number, failure: Run, later: Run, dueAfter: DueTimes): boolean {
   const { owners, rc, tMs } = later
   if (owners.certainty === 'certain' || owners.jobs.length === 1) return true
@@ -72,7 +72,7 @@ export function jobsAtFault(
   return jobs
 }
 
-/** Intervals that have no next fire, as "every two hours". A job that is "paused (hourly)" has none. */
+/** Intervals without a next fire, as "every two hours". "Paused (hourly)" is none: it is never due. */
 const OFTEN = /^(?:hourly|every (?:\S+ )?(?:hour|minute)s?)\b(?!.*(?:paused|disabled))/i
 
 function isDueAnyTime({ everyMinutes, schedule }: ScheduleItem): boolean {

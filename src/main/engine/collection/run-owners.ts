@@ -53,10 +53,10 @@ interface Job {
 /** Job runners still label some jobs by what their agent was called before. */
 const AGENT_PREFIX = /^(?:bravik|tosk|vexel|dulan|corvy|pask|ebbo|tibbet)-/
 
-/** What speaks for a job, by its weight. */
+/** What may tie a run to a job, by its weight. */
 const CLAIM = { none: 0, script: 1, shortName: 2, name: 3, command: 4, nameAndCommand: 5 }
 
-/** Most runs say the same as an earlier one. Some have a date in their command, though. */
+/** Runs whose owners are remembered: most runs are named like an earlier one, but some hold a date. */
 const ANSWERS_KEPT = 1000
 
 /**
@@ -143,10 +143,10 @@ function isAlike(job: Job, { name, command, scripts }: Clues): boolean {
 /** What a run tells of its job. */
 interface Clues {
   name: JobName
-  /** What the label calls the job: its last part, behind another one where that is needed. */
+  /** What the label calls the job: "backup", or "harbour-backup" where it takes that to find the job. */
   tellingName: string
   command: JobCommand | undefined
-  /** The same where the label is only the script's: `backup.sh photos` may not be the job "Backup". */
+  /** The command, if the label is just its script: `backup.sh photos` may not be the job "Backup". */
   labelledCommand: JobCommand | undefined
   /** What its script may be called. */
   scripts: string[]
@@ -188,7 +188,7 @@ function fitOf({ commands }: Job, command: JobCommand | undefined): number {
   return command ? Math.max(0, ...commands.map((own) => commandFit(own, command))) : 0
 }
 
-/** It starts another script of that name, as `shop/mail.sh` beside `mail.sh`, or is elsewhere. */
+/** Whether a run only sounds like the job's: another `mail.sh`, or its name in another namespace. */
 function isOther(job: Job, name: JobName, command: JobCommand | undefined): boolean {
   const isSameScript = job.commands.some((own) => own.name === command?.name)
   return (
@@ -197,7 +197,7 @@ function isOther(job: Job, name: JobName, command: JobCommand | undefined): bool
   )
 }
 
-/** Each has a namespace of its own, as "clients.acme.sync" and "clients.globex.sync" have. */
+/** Whether job and run differ in namespace, as "clients.acme.sync" and "clients.globex.sync" do. */
 function isElsewhere({ name: { namespace } }: Job, label: JobName): boolean {
   return namespace !== '' && label.namespace !== '' && label.namespace !== namespace
 }
@@ -212,20 +212,20 @@ function readName(name: string, prefixes: string[]): JobName {
   return { whole, short, namespace }
 }
 
-/** As programs write it that know no accents: "m-ller". Empty where they would leave out whole words. */
+/** A name as programs write it that know no accents: "m-ller". Empty if that would lose whole words. */
 function plainLatin(name: string): string {
   return /[^\p{ASCII}\p{Script=Latin}]/u.test(name) ? '' : hyphenate(name)
 }
 
 const SPACED = new RegExp(`[${SPACED_LETTERS}]`, 'u')
 
-/** "Pruning" isn't about a run. Not every script parts its words, though. */
+/** Looks for whole words, since "pruning" isn't about a run, unless the language has no blanks. */
 function holdsWords(text: string, words: string): boolean {
   if (!text.includes(words)) return false
   return !SPACED.test(words) || `-${text}-`.includes(`-${words}-`)
 }
 
-/** The job "Invoices" may run as "invoice". */
+/** As `holdsWords`, but also for a plural: the job "Invoices" may run as "invoice". */
 function holdsName(text: string, name: string): boolean {
   return text.includes(name) && (holdsWords(text, name) || holdsWords(text, `${name}s`))
 }

@@ -135,7 +135,7 @@ test.each([
   ['clients.pruning.photos', '', [], false],
   ['clients.daily.brief', '', ['Daily brief'], false],
 ])('the run "%s" of "%s" belongs to %j', (label, command, jobs, isGuess) => {
-  // Their writers leave out what they can't spell.
+  // Programs that write the feed leave out of a label's slug what they can't spell.
   const labelSlug = label
     .split('.')
     .at(-1)!
@@ -173,7 +173,7 @@ const TWINS = ['Daily | 0 6 * * *', 'Monthly | 0 6 1 * *', 'By hand | manual']
 
 test.each([
   ['2026-01-06T06:00', '2026-01-06', [1, 0, 0]],
-  // Tried before its time.
+  // The run that failed came an hour before the job was due.
   ['2026-01-06T05:00', '2026-01-06', [1, 0, 0]],
   ['2026-01-06T06:00', '2026-01-07', [0, 0, 0]],
   ['2026-01-01T06:00', '2026-01-01', [1, 1, 0]],

@@ -15,7 +15,7 @@ interface RunHistory {
   recent: Run[]
   /** The last run of each job, however long ago, by the job's place in the list. */
   known: Map<number, Run>
-  /** The last that resembles a job, for those without one of their own. */
+  /** The last run that merely resembles a job, for jobs without a run of their own. */
   alike: Map<number, Run>
 }
 
@@ -34,14 +34,14 @@ export function createRunReader(frame: EngineFrame) {
   }
 }
 
-/** Keeps no more than it answers: each run may have a command of its own, with a date or an id. */
+/** Follows the Core's run feed, which grows for years, and keeps no more runs than it answers. */
 function followRuns(frame: EngineFrame, items: readonly ListedJob[]) {
   const findOwners = createOwnerFinder(frame, items)
   const dueAfter = createDueTimes(items)
   const history: RunHistory = { recent: [], known: new Map(), alike: new Map() }
   const { recent, known, alike } = history
   let nowMs = 0
-  /** Its clock was wrong, and it would stay the last for ever. */
+  /** A run dated in the future, by a wrong clock. It must not stay the last one until then. */
   const isToCome = (run: Run) => run.tMs > nowMs
 
   const readOn = followLines({

@@ -8,7 +8,7 @@ import { readJson, readText } from '../../application/storage/files.ts'
 import type { EngineFrame } from '../core/frame.ts'
 import { automationRegistryFile } from '../core/project-registry.ts'
 
-/** What tells whose a run is, besides what the schedule shows. */
+/** A job of the schedule, with what else tells which runs are its own. */
 export interface ListedJob extends ScheduleItem {
   /** Only in the audited inventory. */
   id?: string

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { compareText } from '../../../shared/compare.ts'
 import { readFolder, safeStat } from '../../application/storage/files.ts'
 
-/** Lists cut to a length then hold the same entries each time. */
+/** A folder's entries by name, so that lists cut to a length hold the same ones each time. */
 export function readSortedFolder(folder: string): Dirent[] {
   return readFolder(folder).sort((a, b) => compareText(a.name, b.name))
 }

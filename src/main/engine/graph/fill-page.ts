@@ -3,7 +3,7 @@ import type { ConstellationModel } from '../../../shared/constellation/model-typ
 import { readText } from '../../application/storage/files.ts'
 
 export interface GraphPage {
-  /** The page with places for a renderer and a graph. */
+  /** The path of the HTML page, which has places for the renderer and the graph. */
   page: string
   renderer: string
 }
@@ -26,7 +26,7 @@ const SCRIPT_ESCAPES: Record<string, string> = {
   '\u2029': '\\u2029',
 }
 
-/** Evaluates to the same value, and can't end the script that it stands in. */
+/** JSON that can stand in a `<script>`: it evaluates to the same value, and can't end the script. */
 export function safeJsonForScript(value: unknown): string {
   return JSON.stringify(value).replace(
     /[<>&\u2028\u2029]/g,

@@ -108,7 +108,7 @@ export function buildOrrelinGraphModel(
   }
 }
 
-/** By moment: their times are written with different offsets. */
+/** Sorted by moment, not as text: commits write their times with different offsets. */
 function newestCommits(repos: GitRepoRow[]): ActivityRow[] {
   return repos
     .flatMap(({ repo, recent }) =>
@@ -242,12 +242,12 @@ function countSoon(automations: ScheduleItem[], now: number): number {
   return automations.filter(({ nextFireMs }) => nextFireMs && nextFireMs - now < SOON_MS).length
 }
 
-/** Said only when there is something to say. */
+/** A notification that names a count. None for zero. */
 function counted(count: number, what: string): string[] {
   return count > 0 ? [`${count} ${what}`] : []
 }
 
-/** The same for an id each time, and unlike its neighbours'. */
+/** Where a node's animation begins: always the same for an id, and unlike its neighbours'. */
 function phaseOf(id: string): number {
   let hue = 0
   for (const character of `${id}:phase`) hue = (hue * 31 + character.charCodeAt(0)) % 360

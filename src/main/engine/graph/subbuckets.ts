@@ -23,7 +23,7 @@ export function loadSubbuckets(coreRoot: string): Subbucket[] {
   return compileSubbuckets(GENERIC_SUBBUCKETS)
 }
 
-/** Throws for a pattern that isn't one. */
+/** Throws for a pattern that is no regular expression. */
 export function compileSubbuckets(list: readonly SubbucketDef[]): Subbucket[] {
   return list.map(({ id, bucket, label, match = '' }) => ({
     id,

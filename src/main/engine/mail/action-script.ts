@@ -8,9 +8,9 @@ import { answerWithin } from './script-answer.ts'
 const AT_ONCE = 4
 
 /**
- * `mail-action NAME [THREAD [LABEL [--create]]] [--json]`. What stands at a place is taken for what
- * belongs there, whatever it begins with. Letters come as JSON by standard input: everybody on the
- * machine can read arguments. So does the list of `mail-action all`.
+ * `mail-action NAME [THREAD [LABEL [--create]]] [--json]`. Arguments are told by their place, whatever
+ * they begin with. Mail to send comes as JSON by standard input, since everybody on the machine can read
+ * arguments. So does the list of `mail-action all`.
  */
 const [action = '', threadId, label, create] = process.argv.slice(2)
 const readInput = async (): Promise<unknown> => JSON.parse(await text(process.stdin))
@@ -21,7 +21,7 @@ async function performOne() {
   return performMailAction(readMailAction(action, given))
 }
 
-/** Those for one thread in their order. */
+/** Performs a list of actions, several threads at once, but those for one thread in their order. */
 async function performAll() {
   const threads = new Map<unknown, MailAction[]>()
   for (const given of [await readInput()].flat()) {

@@ -18,7 +18,7 @@ const SYSTEM_LABELS = ['INBOX', 'UNREAD', 'STARRED', 'IMPORTANT', 'SPAM', 'TRASH
 
 type Answer = Extract<MailActionResult, { ok: true }>
 
-/** Does what the operator asked for, and notes it either way. Never fails. */
+/** Performs an action, and notes it in the journal whether it works or not. Never fails. */
 export async function performMailAction(request: MailAction): Promise<MailActionResult> {
   const { action } = request
   try {

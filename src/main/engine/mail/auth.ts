@@ -13,7 +13,7 @@ export const SCOPES = ['gmail.modify', 'gmail.send', 'gmail.labels'].map(
 )
 const DEFAULT_USER = 'dovan'
 
-/** Null for a name that can't be part of a file's. */
+/** Null for a name that can't be part of a file name. */
 function normalizeUser(user = process.env.ORRELIN_GMAIL_USER || DEFAULT_USER) {
   const name = user.toLowerCase()
   return /^[a-z][a-z0-9_-]{0,31}$/.test(name) ? name : null
@@ -24,7 +24,7 @@ export function tokenPath(user?: string): string | null {
   return name && join(credentialsFolder(), `${name}-gmail-token.json`)
 }
 
-/** What is in place, without a look into the token. */
+/** Whether the Google client and the mailbox's token are there. The token itself isn't read. */
 export function authState({ user }: { user?: string } = {}) {
   const path = tokenPath(user)
   const tokenExists = path !== null && existsSync(path)
@@ -65,7 +65,7 @@ export function getGmailClient({ user }: { user?: string } = {}): Outcome<{ gmai
     try {
       saveToken(path, fields, token)
     } catch {
-      // The new token serves this run; the next one is asked for with the old.
+      // The renewed token couldn't be saved. It serves this run, and the next one renews the old again.
     }
   })
   return {
@@ -82,7 +82,7 @@ export function getGmailClient({ user }: { user?: string } = {}): Outcome<{ gmai
  * stands in for what can't be read.
  */
 export function saveToken(path: string, fields: object, known: object = {}): void {
-  // A file that is there keeps its mode.
+  // Writing would keep the mode of an existing file, which others may be able to read.
   if (existsSync(path)) chmodSync(path, 0o600)
   writeJson(path, { ...known, ...readJsonRecord(path), ...fields }, 0o600)
 }

@@ -10,9 +10,9 @@ const LIMIT_MS = 10 * 60_000
 type Settle = (token: GoogleToken, granted: ReadonlySet<string>) => Promise<string>
 
 /**
- * Asks the operator for consent in the browser and answers the token. The provider sends the browser
- * back to this machine with a code that is worth nothing without the secret kept here. `settle` gets
- * what of the scopes was granted, and says what the browser then shows.
+ * Asks the operator for consent in the browser. Google sends the browser back to this machine with a
+ * code that is worth nothing without the secret kept here. `settle` gets the token with the scopes that
+ * were granted, and says what the browser then shows.
  */
 export async function askForConsent(
   client: OAuthClient,
@@ -33,7 +33,7 @@ export async function askForConsent(
       response_type: 'code',
       scope: scopes.join(' '),
       access_type: 'offline',
-      // Else a second consent brings no lasting access.
+      // Without this, a second consent brings no refresh token.
       prompt: 'consent',
       state,
       code_challenge: createHash('sha256').update(verifier).digest('base64url'),
@@ -70,7 +70,7 @@ export async function askForConsent(
           response.writeHead(404).end()
           return
         }
-        // A code is good for one use: what a browser asks again would fail the first.
+        // The code works only once: when the browser repeats its request, it must not be used again.
         isAnswered = true
         response.setHeader('content-type', 'text/plain; charset=utf-8')
         response.setHeader('connection', 'close')

@@ -9,9 +9,9 @@ import { pruneThread, upsertThreads, writeThreadMessages } from './store.ts'
 
 const CONCURRENCY = 4
 const ERRORS_CAP = 25
-/** Each upsert writes the whole index. */
+/** How many threads are stored at a time: each time, the whole index is written. */
 const CHUNK = 25
-/** On a slow line, what has come isn't kept waiting for the rest of a chunk: the run may be ended. */
+/** On a slow line, threads are stored after this time though few have come: the run may be ended. */
 const CHUNK_MS = 10_000
 
 export interface FetchedThreads {
@@ -26,7 +26,7 @@ export interface FetchedThreads {
 interface FetchOptions {
   /** By `performance.now()`. */
   endsAt?: number
-  /** Hears which threads are done with, as soon as the store holds it. */
+  /** Called with the threads that are done with, as soon as they are stored or removed. */
   onSettled?: (ids: readonly string[]) => void
 }
 
@@ -102,8 +102,8 @@ export async function fetchThreads(
 }
 
 /**
- * The file comes before the index's line, so that every listed thread can be opened. Null when there is
- * no letter in it.
+ * Stores a thread's file before its line in the index, so that every listed thread can be opened. Null
+ * for a thread that holds nothing but drafts.
  */
 function storeThread(id: string, answer: unknown): MailThreadMeta | null {
   const thread = record(answer)

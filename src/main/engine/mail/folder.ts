@@ -9,7 +9,7 @@ import { withLock } from './store-lock.ts'
 export type Outcome<Fields extends object = object> =
   ({ ok: true } & Fields) | { ok: false; error: string }
 
-/** For work that has no sense without it. */
+/** Throws the error of an outcome that isn't ok, for work that can't go on without it. */
 export function must<Fields extends object>(outcome: Outcome<Fields>): { ok: true } & Fields {
   if (!outcome.ok) throw new Error(outcome.error)
   return outcome
@@ -33,7 +33,7 @@ export function paths() {
 
 const TESTED_FOLDERS = 12
 
-/** Mail that lies in a repository would be committed and pushed with it. */
+/** The git repository around the mail folder, if any: mail would be committed and pushed with it. */
 function repositoryAround(dir: string): string | null {
   let folder = resolve(dir)
   for (let tested = 0; tested < TESTED_FOLDERS; tested += 1) {
@@ -63,8 +63,9 @@ export function ensureDirs(): Outcome {
 }
 
 /**
- * Wholly old or wholly new. It doesn't wait for the disk, which takes longer than all the rest of a
- * key press: what a power cut costs is found again in the other files or in the mailbox.
+ * Replaces a file in one step, so that it is wholly old or wholly new. It doesn't wait for the disk,
+ * which takes longer than all the rest of a key press: what a power cut costs is found again in the
+ * other files or in the mailbox.
  */
 export function atomicWrite(file: string, text: string): void {
   const stage = `${file}.tmp-${process.pid}-${randomBytes(4).toString('hex')}`
@@ -78,8 +79,8 @@ export function atomicWrite(file: string, text: string): void {
 }
 
 /**
- * Every change of what others may change too: refused in a repository, one at a time, and a failure
- * becomes its answer.
+ * Changes the mail folder's files, one process at a time. Refused when the folder lies in a git
+ * repository. A failure is answered, not thrown.
  */
 export function changeStore<Fields extends object>(
   failure: string,

@@ -24,7 +24,7 @@ function headerValue(headers: unknown, name: string): string {
 
 const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'" }
 
-/** The provider writes them as HTML, though they are plain text. */
+/** Google escapes snippets as in HTML, though they are plain text. */
 function snippetOf(value: unknown): string {
   return text(value).replace(/&(amp|lt|gt|quot|#39);/g, (_, name) => ENTITIES[name]!)
 }
@@ -35,7 +35,7 @@ interface MessageParts {
   attachments: MailAttachmentMeta[]
 }
 
-/** Each part before those inside it. */
+/** Collects the texts and attachments of a message, each part before those inside it. */
 function walkParts(
   payload: unknown,
   found: MessageParts = { texts: [], html: '', attachments: [] },
@@ -88,7 +88,7 @@ export function parseGmailMessage(given: unknown): MailMessage {
   }
 }
 
-/** What the operator has begun elsewhere and not sent is no part of a conversation. */
+/** False for drafts: what the operator has begun elsewhere and not sent is no part of a conversation. */
 export function isLetter({ labels }: MailMessage): boolean {
   return !labels.includes('DRAFT')
 }
@@ -132,7 +132,7 @@ export function threadMetaFromMessages(
   }
 }
 
-/** Each as first written. A name may hold commas, and addresses that aren't the sender's. */
+/** Each person as first written. A name may hold commas, and addresses that aren't the sender's. */
 function participantsOf(messages: readonly MailMessage[]): string[] {
   const found = new Map<string, string>()
   for (const { from, to, cc } of messages) {

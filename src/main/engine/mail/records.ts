@@ -12,19 +12,19 @@ export interface MailSyncState {
   email?: string | null
   /** Threads that could not be fetched yet, or may be gone. */
   threadsToFetch?: string[]
-  /** What the inbox holds is stored, or stands in `threadsToFetch`. */
+  /** Whether all threads of the inbox are stored or stand in `threadsToFetch`. */
   isInboxListed?: boolean
 }
 
 /** By label id. */
 export type MailLabelMap = Record<string, { name: string; type: string }>
 
-/** An empty record when there is nothing to read. */
+/** The sync state, empty when there is nothing to read. */
 export function readState(): MailSyncState {
   return readJsonRecord(paths().stateFile) ?? {}
 }
 
-/** For those who act on it. Null when it is damaged; fails when it can't be read. */
+/** The sync state for those who change it. Null for a damaged file; fails when it can't be read. */
 export function loadState(): MailSyncState | null {
   const contents = readIfThere(paths().stateFile)
   if (contents === null) return {}
@@ -36,14 +36,14 @@ export function loadState(): MailSyncState | null {
   }
 }
 
-/** Other fields stay. A damaged record is set aside: the next sync finds out anew what it said. */
+/** Changes fields of the sync state. A damaged one is set aside: the next sync finds it out anew. */
 export function writeState(patch: MailSyncState): Outcome<{ state: MailSyncState }> {
   return changeStore('state-write-failed', () => {
     const { stateFile } = paths()
     const stored = loadState()
     if (!stored) setAside(stateFile)
     const state = { ...stored, ...patch }
-    // Without it the mailbox would pass for one that was never connected.
+    // Waits for the disk, unlike `atomicWrite`: without this file, the mailbox counts as not connected.
     writeJson(stateFile, state, 0o600)
     return { state }
   })

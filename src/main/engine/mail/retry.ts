@@ -13,7 +13,7 @@ export function statusOf(error: unknown): number | undefined {
   return [error.status, response, error.code].find((value) => typeof value === 'number')
 }
 
-/** For what may be asked twice: never for a message that is sent. */
+/** Asks again after server errors and lost connections. Not for sending mail: it could go out twice. */
 export async function withRetry<Result>(ask: () => Promise<Result>): Promise<Result> {
   for (let attempt = 0; ; attempt += 1) {
     try {
@@ -29,7 +29,7 @@ export async function withRetry<Result>(ask: () => Promise<Result>): Promise<Res
   }
 }
 
-/** Works on so many items at once, in their order. */
+/** Works on up to `limit` items at once, in their order. */
 export async function mapLimit<Item>(
   items: readonly Item[],
   limit: number,

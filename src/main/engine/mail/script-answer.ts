@@ -14,8 +14,8 @@ export async function answerWithin(
   try {
     writeSync(1, `${JSON.stringify(answer)}\n`)
   } catch {
-    // Nobody listens any more.
+    // The app that asked has ended, and nobody reads the answer.
   }
-  // Connections are kept for a while in case of further requests.
+  // Else the process would go on while connections wait for further requests.
   process.exit(answer.ok ? 0 : 1)
 }

@@ -33,7 +33,7 @@ export async function sendReply(
   if (!to) throw new Error('no-reply-target')
   const answered = last.subject || meta?.subject || ''
   const subject = /^re:/i.test(answered) ? answered : `Re: ${answered}`
-  // What was sent from here has none before the next sync.
+  // A message that was sent from here has no Message-ID before the next sync.
   const named = messages.findLast(({ rfc822MessageId }) => rfc822MessageId)
   const inReplyTo = named?.rfc822MessageId
   const references = [named?.references, inReplyTo].filter(Boolean).join(' ')
@@ -63,7 +63,7 @@ async function askedRecipients(threadId: string, own: string | null): Promise<st
     .join(', ')
 }
 
-/** Once: asked again after a lost answer, the provider would deliver it twice. */
+/** Sends without `withRetry`: asked again after a lost answer, Google would deliver the mail twice. */
 async function send(gmail: Gmail, message: OutgoingMessage, threadId?: string) {
   const raw = Buffer.from(buildMime(message), 'utf8').toString('base64url')
   const body = { raw, ...(threadId && { threadId }) }
@@ -83,7 +83,7 @@ function wasRefused(error: NodeJS.ErrnoException): boolean {
   return (status >= 400 && status < 500) || NEVER_CONNECTED.includes(error.code ?? '')
 }
 
-/** Until the next sync brings the provider's. A failure changes nothing: the message is out. */
+/** Stores a copy of sent mail until a sync brings Google's. If that fails, the mail is out anyway. */
 function optimisticAppendSent(threadId: string, id: string, message: OutgoingMessage): void {
   const ts = Date.now()
   const snippet = message.body.slice(0, SNIPPET_LENGTH)

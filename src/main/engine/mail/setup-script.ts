@@ -12,7 +12,7 @@ import { askForConsent } from './consent.ts'
 import { ensureDirs, must } from './folder.ts'
 import { readState, writeState } from './records.ts'
 
-/** It alone lets the app read, label and send. */
+/** The one scope that covers reading, labelling and sending mail. */
 const MAILBOX_SCOPE = 'https://www.googleapis.com/auth/gmail.modify'
 const CALENDAR_SCOPE = 'https://www.googleapis.com/auth/calendar.events'
 const TASKS_SCOPE = 'https://www.googleapis.com/auth/tasks'
@@ -39,7 +39,7 @@ async function connect(): Promise<void> {
         `Allow access to your mail and calendar in the browser. If none opens, go to:\n\n${address}\n`,
       )
       openUrl(address).catch(() => {
-        // The address stands there.
+        // The address to open by hand was printed above.
       })
     },
     async settle(token, granted) {
@@ -59,7 +59,7 @@ async function connect(): Promise<void> {
   console.log(`${outcome}\nGo back to Orrelin OS and check again.`)
 }
 
-/** A calendar token of its own would be read instead, however old. */
+/** Also replaces a token for the calendar alone, which would be read instead, however old. */
 function saveGeneralToken(token: GoogleToken & { client_id: string }): void {
   for (const name of TOKEN_FILES.calendar) {
     const file = join(credentialsFolder(), name)
@@ -74,7 +74,7 @@ async function connectMailbox(path: string, token: GoogleToken): Promise<string>
     const email = text(record(await gmail.request('/profile')).emailAddress)
     saveToken(path, { email })
     const isOther = readState().email !== email
-    // The app takes the mailbox for connected when there is such a record.
+    // The app takes the mailbox for connected once there is a sync state.
     must(writeState({ email, ...(isOther && { historyId: null }) }))
     return `Gmail is connected: ${email}.`
   } catch (error) {

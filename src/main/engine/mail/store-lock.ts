@@ -3,8 +3,8 @@ import { closeSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:f
 
 const PAUSE_MS = 3
 /**
- * What is done under the lock takes a fraction of this. It is counted in pauses, not by the clock,
- * which runs on while the machine sleeps.
+ * After so many pauses, a lock counts as left behind: work under it takes a fraction of that. They are
+ * counted, not timed, since the clock runs on while the machine sleeps.
  */
 const LONGEST_PAUSES = 5000
 
@@ -33,7 +33,7 @@ function acquire(file: string): () => void {
     const current = read(file)
     if (current !== owner) pauses = 0
     owner = current
-    // An owner that died while it wrote its name left an empty file, and a number is given out again.
+    // The process id may tell nothing: a lock file may be empty, and ids are given out again.
     if (isGone(owner) || pauses > LONGEST_PAUSES) removeLeftBehind(file, owner)
     else pause()
   }

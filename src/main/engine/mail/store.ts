@@ -37,8 +37,8 @@ export function readIndexFile(): string {
 }
 
 /**
- * What is missing after damage is found again in the files of the threads. Yields now and then, for
- * callers that have other things to do.
+ * Reads the index of threads. What is missing after damage is found again in the files of the threads.
+ * Yields now and then, for callers that have other things to do.
  */
 export function* readIndex(
   contents: string,
@@ -61,12 +61,12 @@ function atOnce<Result>(work: Generator<void, Result>): Result {
   return step.value
 }
 
-/** To be written back. */
+/** Reads the index to change it. Fails when it can't be read, lest an empty one takes its place. */
 function openIndex(): ThreadIndex {
   return atOnce(readIndex(readIfThere(paths().threadsFile) ?? '')).index
 }
 
-/** Spares the next reader the search. An index that was written meanwhile stays. */
+/** Writes a mended index, which spares the next reader the search. One written meanwhile stays. */
 export function keepMendedIndex(index: ThreadIndex, damaged: string): void {
   changeStore('index-write-failed', () => {
     if ((readIfThere(paths().threadsFile) ?? '') === damaged) saveIndex(index)
@@ -129,7 +129,7 @@ export function getThread(id: string): Outcome<{ thread: MailThread }> {
   return { ok: true, thread: { ...stored.thread, meta } }
 }
 
-/** False also for a file that is damaged, or lacks what is kept of each letter by now. */
+/** False also for a file that is damaged, or whose messages lack the Reply-To address. */
 export function isThreadStored(id: string): boolean {
   const stored = readThreadFile(id)
   return stored.ok && isReplyToKnown(stored.thread.messages)
@@ -167,7 +167,7 @@ export function writeThreadMessages(
   })
 }
 
-/** What the provider was just told, until the next sync brings its own view. */
+/** Changes the stored labels as Google was just told to, until the next sync brings its own view. */
 export function applyLocalLabelChange(
   id: string,
   change: LabelChange,

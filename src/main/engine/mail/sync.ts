@@ -19,9 +19,9 @@ const HISTORY_PAGE_CAP = 50
 const PAGE_SIZE = 100
 /** The most that the mailbox lists at a time. */
 const LISTED_AT_ONCE = 500
-/** The operator may be waiting for new mail: the rest of what is missing is left to the next run. */
+/** How long a run fetches threads that earlier ones left: the operator may be waiting for new mail. */
 const CATCH_UP_MS = 45_000
-/** From the start of a run, so that on a slow line too it ends by itself and says what is left. */
+/** How long a run asks for threads: on a slow line too, it ends by itself and says what is left. */
 const FETCH_MS = 75_000
 
 type Fields = Record<string, unknown>
@@ -60,7 +60,7 @@ export async function runSync({
   const { gmail } = client
   let profile: Fields
   try {
-    // Before anything else is read: changes from here on are for the next run.
+    // The profile comes first, for its history id: changes from here on are for the next run.
     profile = record(await withRetry(() => gmail.request('/profile')))
   } catch (error) {
     return refused(`profile-failed:${statusOf(error) ?? ''}:${errorMessage(error)}`)
@@ -113,7 +113,7 @@ async function refreshLabels(gmail: Gmail): Promise<void> {
     const named = (labels as Fields[]).map(({ id, name, type }) => [id, { name, type }])
     writeLabels(Object.fromEntries(named) as MailLabelMap)
   } catch {
-    // The names that are stored serve as well.
+    // The stored names of the labels serve as well.
   }
 }
 
@@ -138,8 +138,8 @@ async function readRecentThreads(
 }
 
 /**
- * The inbox reaches back further than the last weeks: what is missing of it is to be fetched. So is
- * what has left it elsewhere.
+ * Notes which threads of the inbox are still to be fetched, since it reaches back further than the last
+ * weeks. So are those that have left the inbox elsewhere.
  */
 async function listInbox(gmail: Gmail): Promise<void> {
   const stubs = await listStubs(gmail, { labelIds: 'INBOX' })
@@ -240,7 +240,7 @@ async function followHistory(
   }
 }
 
-/** Once each, and again only when a later record tells of a change after that. */
+/** The changed threads, each once. Changes that a thread's stored copy already holds don't count. */
 function changedThreads(records: readonly Fields[], stored: FetchedThreads['stored']): string[] {
   const changed = new Set<string>()
   for (const { id, messagesAdded, messagesDeleted, labelsAdded, labelsRemoved } of records) {
@@ -259,8 +259,8 @@ function isCovered(recordId: string, fetchedId: string | null | undefined): bool
 }
 
 /**
- * Fetches what earlier runs left. Each thread that has come counts at once: the run may be ended
- * half-way. What `failed` in this one is left to the next.
+ * Fetches the threads that earlier runs left. Each is taken off the list as soon as it is stored: the
+ * run may be ended half-way. What `failed` in this one is left to the next.
  */
 async function catchUp({ gmail, failed, result, endsAt }: Run): Promise<void> {
   const waiting = new Set(loadState()?.threadsToFetch?.filter((id) => !failed.has(id)))

@@ -4,10 +4,10 @@ import { isRecord, text, textList } from '../../../shared/values.ts'
 /** By thread id. The records are never changed, only replaced. */
 export type ThreadIndex = Map<string, MailThreadMeta>
 
-/** How a record stands in the file. Most are written back as they were read. */
+/** The line of each record in the file. Most are written back as they were read. */
 const writtenLines = new WeakMap<MailThreadMeta, string>()
 
-/** Yields now and then, for callers that have other things to do; answers the damaged lines. */
+/** Reads lines into an index, and answers how many are damaged. Yields now and then for other work. */
 export function* parseIndex(contents: string, into: ThreadIndex): Generator<void, number> {
   const lines = contents.split('\n')
   let damaged = 0
@@ -80,8 +80,8 @@ export function newestFirst(metas: MailThreadMeta[]): MailThreadMeta[] {
 }
 
 /**
- * One thread without reading the others: an index holds every thread there ever was, and a key press
- * changes one. Null when it takes more than that, as after damage.
+ * Finds the line of one thread without reading the others: an index holds every thread there ever was,
+ * and a key press changes one. Null when it takes more than that, as after damage.
  */
 export function findLine(
   contents: string,

@@ -19,7 +19,7 @@ export function listThreads(options: MailListOptions = {}): MailListResult {
   }
 }
 
-/** The same for the main process, which has other work to do between the lines of a large index. */
+/** As `listThreads`, but lets the main process do other work between the lines of a large index. */
 export async function listThreadsInTurns(options: MailListOptions = {}): Promise<MailListResult> {
   const contents = readIndexFile()
   const reading = readIndex(contents)
