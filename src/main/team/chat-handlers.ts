@@ -19,7 +19,7 @@ const ROOM_MAX_CHARS = 40
 interface ChatParts {
   store: TeamChatStore
   unsent: UnsentMessages
-  /** Keeps what is said while the team has no database. It stays there. */
+  /** Keeps what is said while the team has no database. None of it is sent later. */
   localFile: string
   /** Starts to listen with the first call, and answers whether new messages are heard of. */
   hearMessages(): boolean
@@ -32,7 +32,7 @@ export function chatHandlers({
   hearMessages,
 }: ChatParts): Handlers<'chat:teamList' | 'chat:teamPost' | 'chat:teamForget'> {
   closeToOthers(localFile)
-  /** By room. They stay in view while the database is out of reach. */
+  /** The messages last read of each room, shown while the database is out of reach. */
   const lastRead = new Map<string, TeamChatMessage[]>()
 
   function messagesHere(room: string, limit: number): TeamChatMessage[] {
@@ -44,7 +44,7 @@ export function chatHandlers({
 
   return {
     'chat:teamList': async (page, givenRoom, givenLimit) => {
-      // A page that comes later has missed the last change.
+      // A page that has just opened missed the last change of status.
       if (hearMessages()) sendTo(page, 'chat:teamStatus', { live: true })
       const room = roomOf(givenRoom)
       const limit = boundedCount(givenLimit, MESSAGES, MOST_MESSAGES)

@@ -21,7 +21,7 @@ export function newMessage(input: unknown): TeamChatMessage {
   }
 }
 
-/** The database knows every character but this one. */
+/** Takes out NUL characters, the only ones that PostgreSQL can't store. */
 function storable(value: unknown): string {
   return text(value).replaceAll('\0', '').trim()
 }

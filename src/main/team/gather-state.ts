@@ -9,7 +9,7 @@ import type { TaskStore } from '../tasks/store.ts'
 import { NO_SIGNALS, type StoredRows, type TeamFiles, type TeamSignals } from './team-sources.ts'
 import { buildTeamState } from './team-state.ts'
 
-/** Both read many files, elsewhere than in this process. */
+/** Readings of the Core. The engine's process does them, since they go through many files. */
 export interface CoreReaders {
   readFiles(): Promise<TeamFiles>
   readSignals(): Promise<TeamSignals>
@@ -20,7 +20,7 @@ export function createStateGatherer(stores: Tasks['stores'], core: CoreReaders) 
   const { local } = stores
   let signals: Promise<TeamSignals> | undefined
 
-  /** They take long, and each change of a task asks for a state: those that wait share one reading. */
+  /** Signals take long to read, and each change of a task asks for them: requests share one reading. */
   function readSignals(): Promise<TeamSignals> {
     signals ??= core
       .readSignals()
@@ -45,7 +45,7 @@ export function createStateGatherer(stores: Tasks['stores'], core: CoreReaders) 
   }
 }
 
-/** Unlike a change, a reading may always fall back: refusals too. */
+/** Reads the team's store, else the local one. Unlike changes, readings fall back after refusals too. */
 async function readEither<Row>(
   { shared, local }: Tasks['stores'],
   read: (store: TaskStore) => Row[] | Promise<Row[]>,

@@ -43,7 +43,7 @@ export function createTeam(
     return isLive
   }
 
-  /** For good: without notices, pages ask for new messages by themselves. */
+  /** Stops listening for good. Without notices, pages ask for new messages by themselves. */
   function stop(): void {
     listener?.stop()
     isLive = false

@@ -26,7 +26,7 @@ export function startMessageListener({ database, clock, onMessage, onStatus }: L
   async function connect(): Promise<void> {
     if (isStopped) return
     let isLost = false
-    /** A connection may be lost before it is answered, and both tell of it. */
+    /** A connection that breaks during `listen` is told of twice: only the first time counts. */
     const lose = () => {
       if (isLost) return
       isLost = true

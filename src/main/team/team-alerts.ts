@@ -38,7 +38,7 @@ function taskIsStale({ task, lane }: LanedTask, now: number): boolean {
   return moved !== null && now - Date.parse(moved) > STALE_AFTER_MS
 }
 
-/** One for each task: what is blocked isn't told to be late or forgotten as well. */
+/** One alert for each task: what is blocked isn't told to be late or forgotten as well. */
 function taskAlert({ task, lane }: LanedTask): TeamAlert {
   const { id, title, assignee_name, updated_at } = task
   const alert = (kind: string, severity: Severity, body: string, primaryAction: string) => ({
@@ -128,7 +128,7 @@ function otherAlerts(
   ]
 }
 
-/** The first of each title; one that has become a task gives way to the next. */
+/** Keeps one alert for each source and title, if possible one that hasn't become a task. */
 function uniqueAlerts(alerts: readonly TeamAlert[]): TeamAlert[] {
   const unique = new Map<string, TeamAlert>()
   for (const alert of alerts) {

@@ -26,7 +26,7 @@ export function createTeamChatStore(
   function ensureSchema(): Promise<void> {
     verified ??= verifySchema(database).catch((error) => {
       verified = undefined
-      // Nothing was to be written: whoever may not read the room has none there.
+      // No message was refused here: a room whose table may not be read is as good as none.
       const isForbidden = databaseFailure(error) === 'refusal'
       throw isForbidden ? new TablesUnfit(errorMessage(error), { cause: error }) : error
     })
@@ -54,7 +54,7 @@ export function createTeamChatStore(
       return rows.map(normalizeTeamChatRow).reverse()
     },
 
-    /** Asked again with the same message, it posts none. */
+    /** Posts a message once, also when it is called again with the same id. */
     async postMessage(
       slug: string,
       room: string,

@@ -11,7 +11,7 @@ export interface LanedTask {
 
 const TITLES = 3
 
-/** A row for each agent, each member and whoever else has a task; the queue only while it has one. */
+/** A row for each agent, each member and whoever else has a task, and for unassigned tasks, if any. */
 export function teamOwners(
   agents: readonly AgentRegistryEntry[],
   members: readonly TeamMember[],
@@ -19,7 +19,7 @@ export function teamOwners(
 ): TeamOwnerCard[] {
   const owners = new Map<string, TeamOwnerCard>()
 
-  /** The first to name an owner describes it. */
+  /** Answers an owner's row, or makes it. The first to name an owner describes it. */
   function ensureOwner(
     id: string,
     kind: TeamOwnerCard['kind'],

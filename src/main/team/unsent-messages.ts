@@ -23,7 +23,7 @@ export function keepUnsentMessages(
 ) {
   closeToOthers(file)
   let sending: Promise<void> | undefined
-  /** Why the database won't have them, by id. They are offered again: its rules may change. */
+  /** Why the database refused messages, by their ids. They are sent again: its rules may change. */
   const refusals = new Map<string, string>()
 
   const lines = () => readLastLines(file, Number.POSITIVE_INFINITY)
@@ -47,7 +47,7 @@ export function keepUnsentMessages(
         await send(room, message)
       } catch (error) {
         if (databaseFailure(error) === 'refusal') {
-          // It holds up no other.
+          // A refused message doesn't hold up the others.
           refusals.set(message.id, errorMessage(error))
           continue
         }
