@@ -3,7 +3,7 @@ import type { ForgeStamp } from '../../shared/skills/governance.ts'
 
 const STAMP_LENGTH = 120
 
-/** Read from what people write at the foot of a skill's document. */
+/** When a skill was forged or built, and refreshed, as people note it in its document. */
 export function parseForgeStamp(markdown: string): ForgeStamp {
   const forged = textBehind(/\bForged:\s*([^\n*·|]*)/, markdown)
   const built = textBehind(/\bBuilt:\s*([^\n*·|]*)/, markdown)

@@ -115,7 +115,7 @@ function presentRow(
   }
 }
 
-/** Registered, but its folder is gone. */
+/** The row of a skill that is registered, but whose folder is gone. */
 function missingRow(
   coreRoot: string,
   name: string,

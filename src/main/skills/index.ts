@@ -17,13 +17,13 @@ import { openSkillSource } from './skill-source.ts'
 import { SKILL_NOT_FOUND, type SkillTasks } from './tasks.ts'
 import { installSkillToWorkspace } from './workspace-installs.ts'
 
-/** A Core of many gigabytes on a slow disk. */
+/** Enough to read the skills of a Core of many gigabytes from a slow disk. */
 const TIMEOUT_MS = 120_000
 
 interface Neighbours {
   workspaces: Pick<Workspaces, 'grantExternalRead' | 'findWorkspace' | 'assertAllowedPath'>
   logAction: LogAction
-  /** Answers in a thread of its own. */
+  /** Has skills read and installed in a thread of its own. */
   ask?: AskSkills
 }
 
@@ -36,7 +36,7 @@ export function skillHandlers(
 ): HandlersOf<typeof skillChannels> {
   const places = skillPlaces(startup)
 
-  /** The skill among all others of its agent. */
+  /** Finds a skill, and answers all others of its agent too: a pack's members are among them. */
   async function findAgentSkill(agentId: unknown, skillId: unknown, notFound = SKILL_NOT_FOUND) {
     const catalog = await ask('listAgentSkills', safeSlug(text(agentId)))
     const skill = catalog.find(({ id }) => id === safeSlug(text(skillId)))
@@ -49,7 +49,7 @@ export function skillHandlers(
       envelope(
         async () => {
           const agent = safeSlug(text(agentId))
-          // A changed id could name another agent's folder.
+          // An id that `safeSlug` changes could name another agent's folder.
           if (!agent || agent !== text(agentId).toLowerCase()) {
             return { ok: false as const, error: 'Invalid agent id', agent, skills: [] }
           }

@@ -23,7 +23,7 @@ function createSkillDesk(coreFiles: Record<string, string>) {
   const handlers = skillHandlers({ startup } as Parameters<typeof skillHandlers>[0], {
     workspaces: desk.workspaces,
     logAction: desk.files.logAction,
-    // Without the thread.
+    // Runs the tasks here instead of in a thread.
     ask: async (task, ...args) => (tasks[task] as (...given: unknown[]) => never)(...args),
   })
   const installed = join(startup.USER_DATA, 'skills', 'installed')

@@ -55,7 +55,7 @@ export function installAgentSkill(
   }
 }
 
-/** What the operator wrote and what was learned stays as it is. */
+/** Installs one skill. What the operator wrote for it and what was learned stays as it is. */
 function installSingleAgentSkill(places: SkillPlaces, skill: SkillCatalogItem): SkillInstallResult {
   const { agent, id, label, description, sourceRel, sourceDigest } = skill
   const folder = skillInstallDir(places, agent, id)
@@ -101,8 +101,8 @@ function installSingleAgentSkill(places: SkillPlaces, skill: SkillCatalogItem): 
 }
 
 /**
- * What a skill's source has dropped stays, but can't where a new file needs the place: "calls.md"
- * beside "calls.md/first.md".
+ * Installed files that are in the way of new ones, as "calls.md" is of "calls.md/first.md". Others that
+ * the skill's source has dropped may stay.
  */
 function findInTheWay(base: string, files: readonly SkillSourceFile[]): string[] {
   if (!existsSync(base)) return []

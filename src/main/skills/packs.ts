@@ -40,7 +40,7 @@ function parsePack(content: string, name: string): Record<string, unknown> {
   return pack
 }
 
-/** One after the other: what was installed before a member that can't be stays installed. */
+/** The skills of a pack, one by one: those before one that can't be installed stay installed. */
 export function* packMembers(
   catalog: readonly SkillCatalogItem[],
   pack: SkillPackItem,

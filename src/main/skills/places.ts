@@ -23,12 +23,12 @@ export function skillPlaces({
   }
 }
 
-/** Below the Core and below the vault alike. */
+/** Where an agent's skills lie, within the Core and within the app's own skills alike. */
 export function agentSkillsRel(agent: string): string {
   return `agents/${agent}/skills`
 }
 
-/** Takes ids as the catalog gives them. */
+/** Takes ids as the catalog gives them, which are safe to use in a path. */
 export function skillInstallDir(
   { installRoot }: SkillPlaces,
   agent: string,

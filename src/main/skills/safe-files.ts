@@ -12,7 +12,7 @@ const LEFT_OUT = new Set(['.git', 'node_modules', '__pycache__'])
 
 const { compare } = new Intl.Collator('en')
 
-/** Digests are compared with those of other days and machines, so the language never counts. */
+/** Sorts alike on every machine, whatever its language: the digests of skills depend on the order. */
 export function compareLabels(a: string, b: string): number {
   return compare(a, b) || compareText(a, b)
 }
@@ -65,7 +65,7 @@ function findFiles({ path, rel, depth, status }: Place): { path: string; rel: st
   return isSafe ? [{ path, rel }] : []
 }
 
-/** Tells whether an installed skill is still what its source says. */
+/** The digest of a skill's files, which tells whether an installed skill is up to date. */
 export function skillSourceDigest(source: string): string {
   const hash = createHash('sha256')
   for (const { rel, buf } of safeSkillFiles(source)) {
@@ -74,7 +74,7 @@ export function skillSourceDigest(source: string): string {
   return hash.digest('hex')
 }
 
-/** What is installed of a skill, which is always a folder: also one that is a single file. */
+/** The files to install. An installed skill is always a folder, so a single file becomes `SKILL.md`. */
 export function skillFiles({
   sourcePath,
   sourceSkillMd,

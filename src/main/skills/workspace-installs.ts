@@ -14,7 +14,7 @@ export function installSkillToWorkspace(
   const install = (item: SkillCatalogItem) => {
     const { agent, id, label, sourceRel, sourceDigest } = item
     const includes = item.isPack ? item.packIncludes : undefined
-    // In a workspace that name belongs to what the operator wrote.
+    // In a connected folder, the file of that name holds what the operator wrote.
     const files = skillFiles(item).filter(({ rel }) => rel !== 'personalization.md')
     const metadata = { label, sourceRel, sourceDigest, includes }
     return installSkillFiles(root, agent, id, files, metadata)
