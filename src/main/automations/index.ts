@@ -27,7 +27,7 @@ export function automationHandlers(
     { timeoutMs: IMPORT_TIMEOUT_MS },
   )
 
-  /** Both paths are real ones. */
+  /** A connected folder and where its automations lie, both with links resolved. */
   function automationsDirFor(workspaceId: unknown): { root: string; dir: string } {
     const root = workspaces.assertAllowedPath(findFolder(workspaces, text(workspaceId)))
     // Fails while the folder is away: a new one in its place would stand in the way of its return.

@@ -138,7 +138,7 @@ export function replacedFiles(dir: string): string[] {
   return definitionNames(dir).flatMap((name) => damagedCopy(fileOf(dir, name)) ?? [])
 }
 
-/** Leaves whatever has the id already. */
+/** Adds an automation, unless a file has its id already. */
 export function addAutomation(dir: string, input: unknown): void {
   const now = new Date().toISOString()
   const automation = { ...validateAutomation(input), createdAt: now, updatedAt: now }
@@ -157,7 +157,7 @@ export function setAutomationEnabled(
   return saveAutomation(dir, { ...existing, enabled })
 }
 
-/** One that isn't there counts as deleted. */
+/** Deletes an automation. One that isn't there counts as deleted. */
 export async function deleteAutomation(dir: string, id: string): Promise<void> {
   if (!isValidId(id)) throw new Error('invalid id')
   try {
@@ -194,7 +194,7 @@ function readOne(dir: string, name: string): WorkspaceAutomation {
   if (lstatSync(file).isSymbolicLink()) throw new Error('It is a link, which is not followed.')
   const value = parseRecord(readRegularFileSync(file, MAX_BYTES).toString('utf8'))
   if (!value) throw new Error('It holds no valid JSON object.')
-  // Whatever else a program keeps beside them is no automation.
+  // Other programs may keep JSON files of their own here, which are no automations.
   if (!value.id && !value.name) throw new Error('It has neither an id nor a name.')
   const { agent, createdAt, updatedAt } = value
   const id = value.id ?? name

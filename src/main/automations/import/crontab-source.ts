@@ -11,7 +11,7 @@ const CRON_NICKNAMES: ReadonlyMap<string, string> = new Map([
   ['@daily', '0 0 * * *'],
   ['@midnight', '0 0 * * *'],
   ['@hourly', '0 * * * *'],
-  // It has no time, and stays as it is written.
+  // A start at boot has no time, and stays as it is written.
   ['@reboot', '@reboot'],
 ])
 
@@ -42,7 +42,7 @@ export function* crontabCandidates({ name: fileName, text }: SourceFile): Genera
   }
 }
 
-/** Whether a definition from a crontab still says which line it was. */
+/** Whether a definition's purpose or prompt still names the command of its crontab line. */
 export function namesCronCommand(job: Pick<Candidate, 'purpose' | 'prompt'>): boolean {
   return job.purpose.startsWith(PURPOSE) || job.prompt.startsWith(PROMPT)
 }

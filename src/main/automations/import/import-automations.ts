@@ -24,7 +24,7 @@ import { registryCandidates } from './registry-source.ts'
 import { walkFiles } from './walk-files.ts'
 import { workflowCandidates } from './workflow-source.ts'
 
-/** Nobody reviews more at once; a generated crontab can hold any number. */
+/** Definitions of one import: nobody reviews more at once, and a crontab may hold any number. */
 const MOST_WRITTEN = 1000
 
 const isPlist = (name: string) => name.endsWith('.plist')
@@ -77,7 +77,7 @@ export async function importAutomations(
   }
   const imported = written.length
   const counts = { imported, total: imported + skipped, skipped, left, bySource, written }
-  // "Nothing new" would be wrong: it was found, and could not be kept.
+  // Jobs were found, but none could be saved: "Nothing new" would be wrong.
   if (failure && imported === 0) return { ok: false, error: errorMessage(failure), ...counts }
   return { ok: true, ...counts }
 }

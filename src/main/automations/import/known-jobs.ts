@@ -1,12 +1,12 @@
 import type { WorkspaceAutomation } from '../../../shared/automations/types.ts'
 import { namesCronCommand } from './crontab-source.ts'
 
-/** What a definition would hold; its id is the one that its job's name gives. */
+/** What the definition of a found job would hold. Its id is the one that the job's name gives. */
 type Found = Pick<WorkspaceAutomation, 'id' | 'name' | 'schedule' | 'purpose' | 'prompt'>
 
 /**
- * What tells a job again, the surest first, and the last of each has to say something. The operator
- * edits definitions, and others their source.
+ * The fields by which a job is known again, the surest first. The last of each must not be empty. The
+ * operator edits definitions, and others their source, so not all fields need to agree.
  */
 const SIGNS: (keyof Found)[][] = [
   ['name', 'schedule', 'purpose', 'prompt'],
@@ -15,7 +15,7 @@ const SIGNS: (keyof Found)[][] = [
   ['schedule', 'purpose'],
   ['purpose'],
 ]
-/** Many commands end alike, and lines move: these say nothing against a command that is still named. */
+/** Fields that tell a job unless its definition names a cron command: many end alike, and lines move. */
 const WEAK_SIGNS: (keyof Found)[][] = [['name'], ['id']]
 
 /**

@@ -1,7 +1,7 @@
 import { capitalizeWords } from '../../../shared/capitalize-words.ts'
 import { redact } from '../../application/storage/redact.ts'
 
-/** Tried once a word: a cell may be a single word of megabytes. */
+/** The lookbehind has each word tried once: a table's cell may be a single word of megabytes. */
 const SCRIPT_FILE =
   /(?<![\p{L}\p{M}\p{N}_.-])([\p{L}\p{M}\p{N}_.-]+)\.(?:js|cjs|mjs|sh|py|ts)(?!\w)/u
 const CRON_START = /^[\d*,/-]+\s+[\d*,/-]+(?:\s+\S+){3}/
@@ -33,7 +33,7 @@ function titleizeBase(text: string): string {
 export function redactCommand(args: readonly string[]): string {
   return (
     args
-      // A value that is an argument of its own may hold blanks, which end it elsewhere.
+      // `redact` hides a value up to its first blank, but a value that is a whole argument may go on.
       .map((arg) => redact(arg).replace(/^(\w+=\[redacted\])[\s\S]*/, '$1'))
       .join(' ')
   )

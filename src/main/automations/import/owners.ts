@@ -25,14 +25,14 @@ const DEFAULT_AGENT: AutomationOwner = 'oskin'
 
 const ANY_ALIAS = new RegExp(`(?<![a-z])(?:${[...AGENT_ALIASES.keys()].join('|')})(?![a-z])`, 'g')
 
-/** Of the owner cell of a registry row, which may name several. */
+/** The owner that a registry row names: the first one that is known, if it names several. */
 export function resolveAgent(cell: string): AutomationOwner {
   const words = cell.toLowerCase().split(/[^a-z0-9]+/)
   const known = words.find((word) => AGENT_ALIASES.has(word))
   return AGENT_ALIASES.get(known ?? '') ?? DEFAULT_AGENT
 }
 
-/** Of a job that says nowhere whose it is. */
+/** Guesses the owner of a job that names none, by the personas in its text. */
 export function guessAgent(text: string): AutomationOwner {
   const named = new Set(text.toLowerCase().match(ANY_ALIAS))
   const first = [...AGENT_ALIASES.keys()].find((alias) => named.has(alias))

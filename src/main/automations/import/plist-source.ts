@@ -12,7 +12,7 @@ interface Tag {
 
 const CRON_KEYS = ['Minute', 'Hour', 'Day', 'Month', 'Weekday']
 
-/** Whose job it is, not what it does. */
+/** Beginnings of labels that say whose a job is, not what it does. Its name leaves them out. */
 const NAMESPACES = [
   'brackwell',
   'workspace',
@@ -60,7 +60,7 @@ function valueAfter(tags: Tag[], key: string): Tag[] {
     ({ name, closes, text }) =>
       name === 'key' && !closes && text.trim().toLowerCase() === key.toLowerCase(),
   )
-  // Its own end follows the key.
+  // The next tag closes the key, and the one behind that opens its value.
   return index < 0 ? [] : blockAt(tags, index + 2)
 }
 

@@ -4,7 +4,7 @@ import { isInsideReal } from '../../workspaces/path-boundary.ts'
 
 const MOST_ENTRIES = 20_000
 
-/** What is built, fetched or the app's own. */
+/** Folders of what is built, fetched or the app's own. */
 const SKIPPED_FOLDERS = new Set(
   'node_modules .git .cache dist build out .next coverage .orrelin'.split(' '),
 )

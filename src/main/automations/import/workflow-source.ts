@@ -2,7 +2,7 @@ import type { Candidate, SourceFile } from './candidate.ts'
 import { numberCronDays } from './cron-names.ts'
 import { guessAgent } from './owners.ts'
 
-/** One for each time at which a GitHub Actions workflow starts. */
+/** A candidate for each time at which a GitHub Actions workflow starts. */
 export function workflowCandidates({ path, name: fileName, text }: SourceFile): Candidate[] {
   const lines = text.split('\n')
   const crons = readCrons(lines)
