@@ -4,8 +4,8 @@ import { scrubEnvSecrets } from '../application/programs/scrub-env.ts'
 import { loginPath, terminalPath } from './shell-path.ts'
 
 /**
- * They would send a coding agent to a metered cloud provider, whichever shell the app was started
- * from. Without them it runs on the operator's own sign-in.
+ * Variables that would send a coding agent to a metered cloud provider, whichever shell the app was
+ * started from. Without them it runs on the operator's own sign-in.
  */
 const PROVIDER_SWITCHES =
   /^(?:CLAUDE_CODE_USE_|ANTHROPIC_(?:BEDROCK|VERTEX|BASE_URL|MODEL|SMALL_FAST_MODEL|DEFAULT_)|AWS_(?:PROFILE|REGION|DEFAULT_REGION|ACCESS|SECRET|SESSION)|GOOGLE_(?:APPLICATION_CREDENTIALS|CLOUD_PROJECT)|CLOUD_ML_REGION|VERTEX)/i
@@ -18,8 +18,8 @@ export function scrubChatEnv<Value>(env: Record<string, Value>): Record<string, 
 }
 
 /**
- * Where the operator's terminal looks: most agents begin with `env node`, and an app started from the
- * desktop may not find that.
+ * The search path of the operator's terminal: most agents begin with `env node`, and an app started from
+ * the desktop may not find that.
  */
 export async function operatorsPath(): Promise<string[]> {
   const [terminal, login] = await Promise.all([terminalPath.known(), loginPath.known()])

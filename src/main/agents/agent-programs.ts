@@ -107,8 +107,8 @@ export const resolveAgentBin = createAgentProgramFinder()
 export const resolveClaudeBin = () => resolveAgentBin('claude')
 
 /**
- * For what is looked up again and again: looks where the shells said last. Asking them anew starts
- * whatever their start-up files start.
+ * As `resolveAgentBin`, for frequent callers: searches where the shells said last. Asking them anew
+ * starts whatever their start-up files start.
  */
 export const resolveKnownAgentBin = (agent: TerminalExecPreset) => resolveAgentBin(agent, false)
 

@@ -14,7 +14,7 @@ import { claudeWithPrompt } from './claude-with-prompt.ts'
 const MEMORY_FILES = 40
 const MEMORY_MAX_CHARS = 200_000
 
-/** What remains is one plain name, so that no id leads out of the folder of agents. */
+/** Cuts an agent's id down to one plain name, so that none leads out of the folder of agents. */
 export function cleanAgentId(agentId: unknown): string {
   return text(agentId).replace(/[^\w-]/g, '')
 }
@@ -42,7 +42,7 @@ export function agentChatLaunch(coreRoot: string, agentId: unknown): AgentChatLa
   }
 }
 
-/** Whoever wrote the settings must not choose a file outside the Core, nor press keys. */
+/** Agents' settings may be anybody's: they must not choose a file outside the Core, nor press keys. */
 function isPrompt(file: string, coreRoot: string): boolean {
   return safeStat(file)?.isFile() === true && isInsideReal(file, coreRoot) && isTypeable(file)
 }

@@ -16,7 +16,7 @@ const INTEGRATION_DETECTORS = new Map<string, (credentials: string) => boolean>(
   ],
 ])
 
-/** Nobody named means all. */
+/** Which of these services are connected. Without ids, all that can be checked. */
 export function detectIntegrationStatus(
   credentials: string,
   ids: unknown,
@@ -30,7 +30,7 @@ export function detectIntegrationStatus(
   return status
 }
 
-/** The first line of that name decides. */
+/** Whether an `.env` file gives a variable a value. The first line of that name decides. */
 function envVarHasValue(file: string, name: string): boolean {
   const line = (readText(file) ?? '')
     .split('\n')

@@ -11,10 +11,10 @@ interface OwnedCard extends MindCard {
 const FRONT_MATTER = /^---\n([\s\S]*?)\n---/
 const CURRENT = [null, 'active', 'canon']
 const TIMES = ['updated', 'updated_at', 'valid_from', 'recorded_at', 'created', 'created_at']
-/** Copies that were packed for a single run. */
+/** The folder of cards that were copied for a single run. They don't count. */
 const PACKETS = 'context-packets'
 
-/** Every card below a folder that still holds. */
+/** The cards below a folder whose status is "active", "canon" or missing. */
 export async function readMindCards(folder: string): Promise<OwnedCard[]> {
   const cards: OwnedCard[] = []
   await walk(folder, Number.POSITIVE_INFINITY, (file) => {
@@ -42,7 +42,7 @@ function readCard(content: string): OwnedCard | null {
   }
 }
 
-/** Of cards with the same time the first one counts. */
+/** An agent's newest card. Of cards with the same time the first one counts. */
 export function latestMindForAgent(cards: readonly OwnedCard[], agentId: string): MindCard | null {
   let latest: OwnedCard | null = null
   for (const card of cards) {

@@ -48,7 +48,7 @@ export function createOnboardingRecords({ coreRoot, changeCore, logAction }: Rec
         writeFileAtomically(path, `${content}\n`)
         const committed = await commit([path], `orrelin-os: onboarding for ${id}`)
         if (!committed.ok && committed.reason === 'secret') {
-          // It would stay readable on disk, and in the way of the next commit.
+          // The secret would stay readable on disk, and in the way of the next commit.
           if (former) writeFileAtomically(path, former)
           else rmSync(path)
         }

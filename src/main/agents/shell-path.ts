@@ -6,23 +6,23 @@ import { createOwnedChildren } from '../application/programs/owned-children.ts'
 import { defaultShell } from '../application/programs/processes.ts'
 import { scrubEnvSecrets } from '../application/programs/scrub-env.ts'
 
-/** Start-up files greet, and some shells say good-bye: only what stands between the marks counts. */
+/** Stands before and behind the answer, since start-up files greet and some shells say good-bye. */
 const MARK = '--orrelin-os-path--'
-/** In words that bash, zsh, fish and csh share. */
+/** Asks for the search path in words that bash, zsh, fish and csh share. */
 const QUESTION = `echo ${MARK}; printenv PATH; echo ${MARK}`
 const ANSWER = new RegExp(`${MARK}\\n(.*)\\n${MARK}`)
 
 /**
- * Also on its standard input, for a shell that the start-up files put in the first one's place. By a
- * pipe: fish reads nothing from the sockets that Node offers.
+ * Puts the question to the shell, also on its standard input, for another shell that the start-up files
+ * put in its place. By a pipe: fish reads nothing from the sockets that Node offers.
  */
 const ASK = 'echo "$0" | "$@" -c "$0"'
 
 const LIMIT_MS = 30_000
-/** Start-up files that hang must not hold up an answer for longer: a slow one counts from then on. */
+/** How long start-up files may hold up an answer. That of slower ones counts once it has come. */
 const FRESH_PATIENCE_MS = 8000
 const KNOWN_PATIENCE_MS = 3000
-/** Start-up files for a terminal may start programs that stay, such as one that holds keys. */
+/** How long an answer is kept: start-up files for a terminal may start programs that stay. */
 const TERMINAL_KEPT_MS = 30_000
 const OUTPUT_BYTES = 1_000_000
 
@@ -30,9 +30,9 @@ const shells = createOwnedChildren()
 process.once('exit', shells.killAllNow)
 
 export interface ShellPath {
-  /** As the shell told it last. Soon there, or empty. */
+  /** The search path as the shell told it last. It is there soon, or empty. */
   known(): Promise<string[]>
-  /** Asked anew: an install may have changed the start-up files. */
+  /** The search path, asked for anew: an install may have changed the start-up files. */
   fresh(): Promise<string[]>
 }
 
@@ -92,8 +92,9 @@ export function createShellPath(
 
 export const loginPath = createShellPath(['-l'])
 /**
- * What a terminal has. Many start-up files stop early for a shell that nobody types into, before the
- * lines that the managers of Node add. Job control would stop an app that was started in the
- * background of a terminal, were the shell in its session; `captureProgram` gives it one of its own.
+ * The search path that terminals have. Many start-up files stop early for a shell that nobody types
+ * into, before the lines that the managers of Node add. Job control would stop an app that was started
+ * in the background of a terminal, were the shell in its session; `captureProgram` gives it one of its
+ * own.
  */
 export const terminalPath = createShellPath(['-i', '-l'], { keptMs: TERMINAL_KEPT_MS })
