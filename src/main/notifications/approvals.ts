@@ -6,7 +6,7 @@ import { isApprovalId, readApprovalRecord } from '../runner/approvals.ts'
 import { isInPlace } from '../workspaces/layer-folder.ts'
 import { digestDeed } from './same-question.ts'
 
-/** Far more than anybody reads before deciding. Feeds may name thousands. */
+/** Of an approval's record: far more than anybody reads before deciding. Feeds may name thousands. */
 const MOST_BYTES = 1024 * 1024
 
 interface Approval {

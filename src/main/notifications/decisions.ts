@@ -77,7 +77,7 @@ function isAction(action: string): action is NotificationAction {
   return (notificationActions as readonly string[]).includes(action)
 }
 
-/** Judged before anything is created: links below the root may lead anywhere. */
+/** Where a decision is written. Checked before anything is created: links may lead anywhere. */
 function resolutionsFile(workspaceId: string, places: DecisionPlaces): string {
   const isCore = workspaceId === CORE_INBOX_ID || workspaceId === BUILTIN_ID
   const root = isCore ? places.CORE_ROOT : places.findWorkspace(workspaceId)?.path

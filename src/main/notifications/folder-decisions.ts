@@ -6,7 +6,7 @@ import { type FeedRow, notificationStableId, plainText } from './rows.ts'
 
 /** In characters. No decision that the app writes is as long, and each one may be shown many times. */
 const LONGEST_DECISION = 20_000
-/** More than a life's work. A folder from elsewhere may bring millions, and any number of broken ones. */
+/** Of a folder's decisions: more than a life's work. One from elsewhere may bring millions of lines. */
 const MOST_LINES = 200_000
 const MOST_BYTES = 128 * 1024 * 1024
 /**
@@ -27,14 +27,14 @@ interface Decision {
 export interface FolderDecisions {
   /** Some lines can't be read: what they settled waits again. */
   isDamaged: boolean
-  /** The newest on the row, whose question has the digest. */
+  /** The newest decision on a row whose question has this digest. */
   find(row: FeedRow, id: string, questionDigest: string): NotificationResolution | null
 }
 
 export const NO_DECISIONS: FolderDecisions = { isDamaged: false, find: () => null }
 const UNREADABLE: FolderDecisions = { isDamaged: true, find: () => null }
 
-/** Reads what lies beside a feed. The files pile up for years, so only what was added is read again. */
+/** Reads the decisions beside a feed. They pile up for years, so only what was added is read again. */
 export function createDecisionReader(file: string): () => FolderDecisions {
   const byId = new Map<string, Decision>()
   const byQuestion = new Map<string, Decision>()
@@ -67,7 +67,7 @@ export function createDecisionReader(file: string): () => FolderDecisions {
 
   /**
    * Rows may share an id, as "Deploy shop?" and "Deploy blog?" that a script both calls `deploy`. A
-   * decision that doesn't say which question it answered is on all of them.
+   * decision that doesn't say which question it answered holds for all of them.
    */
   function newest(id: string, digest: string): NotificationResolution | undefined {
     if (!digest) return byId.get(id)?.resolution

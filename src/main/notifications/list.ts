@@ -17,14 +17,14 @@ import { digestQuestion, type Question } from './same-question.ts'
 
 const DEFAULT_LIMIT = 200
 const MAX_LIMIT = 500
-/** Of each feed: the newest are read. */
+/** Rows that are read of each feed, the newest. */
 const MOST_ROWS = 200_000
-/** Of each folder. The next ones are listed once these are decided. */
+/** Questions listed of each folder. The next ones follow once these are decided. */
 const MOST_QUESTIONS = 200
-/** Of each folder's items, in characters. One that is too long for the rest is passed over. */
+/** All text listed of a folder, in characters. An item that is too long for the rest is passed over. */
 const MOST_TEXT = 2_000_000
 
-/** Without it a row is no question. */
+/** What the line of every question holds. Older lines without it needn't be parsed. */
 const QUESTION_MARK = /"(?:requiresApproval|approvalId)"/
 
 interface Entry {
@@ -137,7 +137,7 @@ export function createInbox(coreRoot: string, ownDecisionsFile: string) {
       }
     },
 
-    /** The newest of that id; `words` tells which, where several share it. */
+    /** The newest question with that id. `words` tells which is meant, where several share it. */
     findQuestion(
       connected: readonly ConnectedFolder[],
       { workspaceId, id, words }: AskedPlace,

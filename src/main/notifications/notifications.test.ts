@@ -138,7 +138,7 @@ describe('the inbox', () => {
     const file = join(shop.path, '.orrelin/notifications/resolutions.jsonl')
     write(file, { notificationId: 'a', action: 'approve' })
     expect(inbox.list([shop], 10)).toMatchObject({ waiting: 0, damagedFiles: [] })
-    // An archive holds as many blanks in next to nothing.
+    // An archive may hold such a file: so many zero bytes are packed into next to nothing.
     truncateSync(file, 200 * 1024 ** 2)
     expect(inbox.list([shop], 10)).toMatchObject({ waiting: 1, damagedFiles: [file] })
   })
@@ -150,7 +150,7 @@ describe('the inbox', () => {
     write(file, { notificationId: 'b' })
     appendFileSync(file, '{"notificationId":"a","act')
     expect(damagedFiles()).toEqual([])
-    // Left so by a crash.
+    // A half-written line that is a minute old was left by a crash.
     const before = Date.now() / 1000 - 60
     utimesSync(file, before, before)
     expect(damagedFiles()).toEqual([file])

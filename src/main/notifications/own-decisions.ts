@@ -5,7 +5,7 @@ import { followLines } from '../application/storage/follow-lines.ts'
 import { appendPrivateLine, readLastLines } from '../application/storage/json-lines.ts'
 import { asksTheSame, type Question } from './same-question.ts'
 
-/** Some thousand decisions. */
+/** Enough for some thousand decisions. A file that is larger loses its older half. */
 const MOST_BYTES = 2 * 1024 * 1024
 
 interface OwnDecision {

@@ -5,7 +5,7 @@ import { withRegularFile } from '../application/storage/regular-files.ts'
 const FEED_ROTATE_MAX_LINES = 1000
 const FEED_ROTATE_KEEP_LINES = 500
 const LINE_FEED = 0x0a
-/** A larger one costs more to rewrite than to read from its end. */
+/** A larger feed costs more to rewrite than to read from its end. */
 const MOST_BYTES = 64 * 1024 * 1024
 
 /**
@@ -31,7 +31,7 @@ export function rotateJsonlFeedIfOversize(
         (line, index) => index >= current.length - FEED_ROTATE_KEEP_LINES || !dropped.has(line),
       )
       writeFileAtomically(file, `${kept.join('\n')}\n`)
-      // Goes on where it ended: what was appended meanwhile went to the file that is no more.
+      // Adds the unfinished line, and what was written meanwhile to the file that was just replaced.
       appendFileSync(file, Buffer.concat([bytes.subarray(end), readFileSync(descriptor)]))
     }
     withRegularFile(file, constants.O_RDONLY, rewrite, MOST_BYTES)

@@ -30,18 +30,18 @@ const TEXT_FIELDS = [
  * something else than it should becomes text. Unknown fields pass as they are.
  */
 export function readRow(value: Record<string, unknown>): FeedRow {
-  // These two are the inbox's own to say.
+  // Only the inbox itself says how a question was decided, not a row.
   const { approval: _approval, resolution: _resolution, ...row } = value
   for (const field of TEXT_FIELDS) {
     if (field in row) row[field] = plainText(row[field])
   }
-  // Some writers have another name for it.
+  // Some writers call the time stamp `time`.
   if (row.time && !row.ts) row.ts = row.time
   if ('files' in row) row.files = textList(row.files)
   return row
 }
 
-/** Scripts say so by a word or a number too. */
+/** Whether a row asks for approval. Scripts say so by a word or a number too. */
 export function requiresApproval(row: FeedRow): boolean {
   const said = text(row.requiresApproval).trim().toLowerCase()
   return !['', 'false', 'no', '0'].includes(said)
@@ -54,7 +54,7 @@ export function notificationStableId(row: FeedRow, workspaceId: string): string 
   return `ntf_${hash('sha1', key).slice(0, 16)}`
 }
 
-/** An object has no text worth showing. */
+/** Empty for an object, which has no text worth showing. */
 export function plainText(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 }

@@ -10,12 +10,12 @@ export interface Question {
   deed: string
 }
 
-/** Who asked, where and when. */
+/** Fields that say who asked, where and when: the question is the same without them. */
 const CIRCUMSTANCES = ['ts', 'time', 'source', 'agent', 'runId', 'sessionId', 'workspaceId']
 const STATE = ['status', 'createdAt', 'decidedBy', 'decidedAt']
 
 /**
- * The same for rows that are of one kind and say the same, and empty for one that asks nothing.
+ * A digest that is the same for rows of one kind that say the same, and empty for one that asks nothing.
  * Unknown fields count, for one may say `amount: 900`. Decisions are recorded with it: whoever changes
  * how it is made has the operator asked everything again.
  */
