@@ -34,7 +34,7 @@ test('an agent belongs to the terminal that it runs in, and is remembered after 
   tell(typed!.pid, 'one')
   tell(outside!.pid, 'two')
   tell(chat!.pid, 'three', { entrypoint: 'sdk-cli' })
-  // The agent of that number was killed long ago.
+  // The agent with this process id was killed long ago.
   tell(plain!.pid, 'four', { procStart: '1' })
   const look = createAgentRuns(file, home)
   const here = { sessionId: 'one', pid: typed!.pid, terminal: 'typed' }

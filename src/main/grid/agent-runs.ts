@@ -33,7 +33,7 @@ const MOST_KEPT = 200
  */
 export function createAgentRuns(file: string, home = homedir()) {
   const runs = new Map<string, AgentRun>()
-  // They have ended since, but for those that tell of themselves again.
+  // Stored sessions have ended, but for those whose agents tell of themselves again.
   for (const [sessionId, terminal] of Object.entries(readJsonRecord(file) ?? {})) {
     const place = text(terminal) || null
     runs.set(sessionId, { sessionId, pid: 0, terminal: place, endedAt: Date.now() })
@@ -57,7 +57,7 @@ export function createAgentRuns(file: string, home = homedir()) {
     for (const [sessionId, pid] of running) {
       const known = runs.get(sessionId)
       if (known?.pid === pid && known.terminal !== null) {
-        // Also while it outlives its terminal by a moment.
+        // An agent keeps its terminal, also while it outlives that by a moment.
         known.endedAt = null
         continue
       }
@@ -73,7 +73,7 @@ export function createAgentRuns(file: string, home = homedir()) {
   }
 }
 
-/** The process by session. Single questions, such as the app's own, are no sessions to watch. */
+/** The process id of each session. Single questions, such as the app's own, are no sessions to watch. */
 function runningAgents(folder: string): Map<string, number> {
   const running = new Map<string, number>()
   for (const { name } of readFolder(folder)) {
@@ -85,7 +85,7 @@ function runningAgents(folder: string): Map<string, number> {
   return running
 }
 
-/** A killed agent leaves its record, and its number may be another's by now. */
+/** A killed agent leaves its record, and its process id may be another program's by now. */
 function isSameProcess(pid: number, startedAt: string): boolean {
   const status = readProcessStatus(pid)
   if (status) return !startedAt || status.startedAt === startedAt
@@ -100,7 +100,7 @@ function terminalOf(pid: number, terminals: TerminalProcesses): string | null {
   return null
 }
 
-/** Where the system doesn't tell what runs in front, it may be an agent. */
+/** Whether `claude` runs in front in a terminal. Where the system doesn't tell, it may. */
 function mayHoldAgent(pid: number): boolean {
   const shell = readProcessStatus(pid)
   return !shell || readProcessStatus(shell.foregroundGroup)?.name === 'claude'

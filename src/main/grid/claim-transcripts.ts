@@ -16,7 +16,7 @@ export interface LiveSession {
 const ADOPTED_WINDOW_MS = 45 * 60_000
 /** A transcript written that recently is still being written. */
 const BUSY_WINDOW_MS = 60_000
-/** An agent that was ended writes its last rows by then. Later ones are another's. */
+/** An agent that was ended writes its last rows by then. Later ones are another agent's. */
 const LAST_ROWS_MS = 10_000
 /** An agent may have noted its start a little before the terminal did. */
 const CLAIM_SLACK_MS = 120_000
@@ -49,7 +49,7 @@ export function claimTranscripts(
   }
 
   const runOf = new Map(runs.map((run) => [run.sessionId, run]))
-  /** Nobody has written to it since its agent ended. */
+  /** Whether a transcript's agent has ended, and nobody has written to it since. */
   const isOver = ({ sessionId, lastActivityMs }: TranscriptSummary) => {
     const endedAt = runOf.get(sessionId)?.endedAt
     return typeof endedAt === 'number' && lastActivityMs <= endedAt + LAST_ROWS_MS
@@ -84,7 +84,7 @@ export function claimTranscripts(
         ...transcript,
         repo: shortenHome(transcript.cwd, home),
         busy: isBusy(transcript) && !isOver(transcript),
-        // They ended with it.
+        // Subagents that still seem to run have ended with their session.
         children: transcript.children.filter(
           ({ status }) => status !== 'running' || !isOver(transcript),
         ),

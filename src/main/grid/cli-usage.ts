@@ -15,7 +15,7 @@ const CODEX_WINDOW_MS = 7 * 24 * 60 * 60_000
 const CODEX_TAIL_BYTES = 256 * 1024
 const CLAUDE_WINDOW_MS = 5 * 60 * 60_000
 const CLAUDE_TAIL_BYTES = 4 * 1024 * 1024
-/** Each subagent writes one of its own. What doesn't change is read once. */
+/** Each subagent writes a transcript of its own. Those that don't change are read once. */
 const CLAUDE_MAX_FILES = 400
 
 /** Plan usage from the files that the agents' programs keep. No provider is asked. */
@@ -53,7 +53,7 @@ function orNull<Value>(read: () => Value | null): Value | null {
   }
 }
 
-/** By message; a row of none counts alone. */
+/** The tokens of each message in a transcript. A row without a message's id counts alone. */
 function spending(file: FoundFile): Map<unknown, { at: number; tokens: number }> {
   const messages = new Map<unknown, { at: number; tokens: number }>()
   for (const line of readLastLines(file, CLAUDE_TAIL_BYTES)) {

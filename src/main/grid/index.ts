@@ -10,10 +10,10 @@ import type { LiveSession } from './claim-transcripts.ts'
 import type { GridTasks } from './grid-worker.ts'
 
 const TIMEOUT_MS = 20_000
-/** Several windows ask, each every few seconds. */
+/** For this long, all windows get the same census: each of them asks every few seconds. */
 const CENSUS_KEPT_MS = 4000
 const USAGE_KEPT_MS = 60_000
-/** Shorter than any work that is worth a card. */
+/** How often agents are looked for: no work that is worth a card takes less. */
 const LOOK_EVERY_MS = 5000
 
 interface Terminals {
@@ -51,7 +51,7 @@ export function createGrid({ startup }: Pick<App, 'startup'>, terminals: Termina
     'kelvo:cliUsage': () =>
       envelope(async () => ({ ok: true as const, ...(await usage()) }), NO_USAGE),
   }
-  // Also while no grid asks: the agent of a terminal that has ended is nobody's without it.
+  // Looks also while no grid asks: nothing else tells in which terminal an agent ran that has ended.
   terminals.beforeKill(agents)
   const looking = setInterval(() => {
     if (terminals.liveSessions().length > 0) void agents()

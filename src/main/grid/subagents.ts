@@ -3,7 +3,7 @@ import { record, text } from '../../shared/values.ts'
 import { parseRow } from './transcript-lines.ts'
 
 const MAX_CHILDREN = 100
-/** A master that starts the next subagent within that time is still at the same work. */
+/** A session that starts its next subagent within that time is still at the same work. */
 const BATCH_GAP_MS = 45_000
 const RESULT_UNITS = 280
 
@@ -80,7 +80,7 @@ export function parseChildren(lines: readonly string[]): SubagentChild[] {
     }
   }
 
-  /** A session that was taken up again tells in one notice of all that its end has stopped. */
+  /** Ends the subagents that a notice names. A resumed session names all that its end had stopped. */
   function readNotice(notice: string, row: Record<string, unknown>): void {
     const between = (tag: string, content: string) =>
       new RegExp(`<${tag}>(${content})</${tag}>`).exec(notice)?.[1]

@@ -7,7 +7,7 @@ export interface FoundFile {
   stats: Stats
 }
 
-/** What a transcript or a session log is: JSON, a row a line. Folders are entered so many levels deep. */
+/** Finds transcripts and session logs: JSON, a row a line. Folders are entered so many levels deep. */
 export function findJsonlFiles(folder: string, levels: number): FoundFile[] {
   return readFolder(folder).flatMap((entry) => {
     const path = join(folder, entry.name)
@@ -46,7 +46,7 @@ export function parseRow(line: string): Record<string, unknown> | null {
   }
 }
 
-/** Reads a file again only when it has changed: most of them have ended long ago. */
+/** Reads a file again only when it has changed: most sessions have ended long ago. */
 export function readWhenChanged<Value>(read: (file: FoundFile) => Value) {
   let known = new Map<string, { state: string; value: Value }>()
   return (files: readonly FoundFile[]): Value[] => {
@@ -57,7 +57,7 @@ export function readWhenChanged<Value>(read: (file: FoundFile) => Value) {
       try {
         current.set(file.path, before?.state === state ? before : { state, value: read(file) })
       } catch {
-        // It vanished, or is closed to this user.
+        // The file vanished, or is closed to this user.
       }
     }
     known = current

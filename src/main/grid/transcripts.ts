@@ -4,7 +4,7 @@ import { record, text } from '../../shared/values.ts'
 import { blocksOf, currentBatch, parseChildren, timeOf } from './subagents.ts'
 import { type FoundFile, parseRow, readLastLines, readPart } from './transcript-lines.ts'
 
-/** Subagents may have started early in a long session. */
+/** Read from a transcript's end: subagents may have started early in a long session. */
 const TAIL_BYTES = 2 * 1024 * 1024
 const HEAD_BYTES = 256 * 1024
 const START_BYTES = 64 * 1024
@@ -24,7 +24,7 @@ export interface TranscriptSummary {
   priorChildren: number
 }
 
-/** Null for what a program asked, as this app's chats do: nobody sits before that. */
+/** Null for a session that a program started, as this app's chats do: nobody works in it. */
 export function parseTranscript(file: FoundFile): TranscriptSummary | null {
   const lines = readLastLines(file, TAIL_BYTES)
   const { entrypoint, ...state } = latestState(lines)
@@ -34,7 +34,7 @@ export function parseTranscript(file: FoundFile): TranscriptSummary | null {
   return {
     sessionId: basename(file.path, '.jsonl'),
     ...state,
-    // As the raw JSON has it, with its quotes escaped.
+    // The head is raw JSON, in which the quotes around the name are escaped.
     name: /named this session \\"([^"\\]{1,60})\\"/.exec(head)?.[1] ?? null,
     startedAtMs: timeOf(/"timestamp"\s*:\s*"([^"]*)"/.exec(head.slice(0, START_BYTES))?.[1]),
     lastActivityMs: Math.round(file.stats.mtimeMs),
