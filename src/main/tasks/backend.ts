@@ -58,7 +58,7 @@ function isRefusal(error: unknown): error is TaskStoreError {
   return error instanceof TaskStoreError && error.noFallback
 }
 
-/** What was added while the team's store was out of reach stays in view when it is back. */
+/** Adds the tasks of this machine alone: the team's store was out of reach when they were made. */
 export function mergeLocalOnlyTasks(
   local: LocalTaskStore,
   tenant: string,

@@ -11,8 +11,8 @@ interface ChangedTask {
 export type CalendarPush = ReturnType<typeof createCalendarPush>
 
 /**
- * Follows changed tasks in the background. Each task is brought over once at a time and always as it
- * is by then: an older state that ended last would leave its date in the calendar.
+ * Brings changed tasks into the calendar, in the background. Each is brought over once at a time and
+ * always as it is by then: an older state that ended last would leave its date there.
  */
 export function createCalendarPush(sync: Pick<CalendarSync, 'pushTask' | 'removeEvent'>) {
   const latest = new Map<string, ChangedTask>()

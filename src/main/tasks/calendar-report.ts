@@ -6,9 +6,9 @@ import { isTaskEvent } from './calendar-event.ts'
 
 const WEEK_MS = 7 * 24 * 3_600_000
 const MOST_EVENTS = 50
-/** The most that the provider gives at a time. */
+/** The most events that Google gives at a time. */
 const PAGE_SIZE = 250
-/** A refused renewal, a refused token, and one that was given for something else. */
+/** Google's answers to a refused renewal, a refused token, and one that was given for something else. */
 const NO_ACCESS = [400, 401, 403]
 
 /** The coming week of the operator's own calendar. Never fails: the report says what is missing. */
@@ -41,7 +41,7 @@ async function readCalendar(
   }
 }
 
-/** Without those that stand for tasks: the queue has them already. */
+/** The calendar's events without those that stand for tasks, which the queue has already. */
 async function readEvents(google: GoogleClient, now: Date): Promise<unknown[]> {
   const events: unknown[] = []
   let pageToken: string | undefined

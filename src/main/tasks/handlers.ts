@@ -23,7 +23,7 @@ interface TaskServices extends Pick<TasksMirror, 'projectTasksToAllWorkspaces'> 
   withTaskBackend: WithTaskBackend
   followInCalendar: CalendarPush
   connectCalendar: () => Promise<GoogleClient>
-  /** Gives access to the calendar. */
+  /** What the operator can do to give the app access to the calendar. */
   googleSetup: () => GoogleSetup
 }
 
@@ -43,7 +43,7 @@ export function taskHandlers({
     const result = await withTaskBackend(async (store) => ({ task: await operation(store) }))
     if (result.ok && result.task) {
       const { backend, task } = result
-      // The local store closes events but makes none.
+      // Tasks of the local store may lose their event, but get none.
       if (backend === 'supabase' || !shouldSyncTask(task)) followInCalendar(tenant, task)
     }
     void projectTasksToAllWorkspaces()

@@ -53,7 +53,7 @@ export function createTasks(
       connectCalendar: () => connectGoogle('calendar', [CREDS_DIR, CORE_ROOT]),
       googleSetup: () => googleSetup(APP_ROOT),
     }),
-    /** For readings that judge for themselves which of the two answers. */
+    /** Both stores, for readings that judge for themselves which of the two answers. */
     stores: { shared, local },
     taskBook: createTaskBook(withTaskBackend, mirror.projectTasksToAllWorkspaces),
     refreshWorkspaceTaskFile: mirror.refreshWorkspaceTaskFile,

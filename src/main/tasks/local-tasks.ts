@@ -87,7 +87,7 @@ export function createLocalTaskStore(file: string, now = Date.now) {
   return {
     backend: 'local',
 
-    /** Its tasks are missing here. */
+    /** Where a damaged task file was set aside. Its tasks are missing here. */
     damagedFile: () => damagedCopy(file),
 
     listTenants: () => read().tenants.filter(isRecord) as unknown as TenantRecord[],
@@ -141,7 +141,7 @@ export function createLocalTaskStore(file: string, now = Date.now) {
       return true
     },
 
-    /** The task is in the team's store, under that id. What stands below it here follows. */
+    /** Removes a task that the team's store has as `sharedId`. Its subtasks here go below that one. */
     handOver(slug: string, { id, updated_at }: TaskRecord, sharedId: string): void {
       const { state, task, replace } = openTask(slug, id)
       if (task.updated_at !== updated_at) throw contract.conflict('delete', id)
@@ -155,7 +155,7 @@ export function createLocalTaskStore(file: string, now = Date.now) {
   } satisfies TaskStore & Record<string, unknown>
 }
 
-/** A row that names no task is left where it stands. */
+/** A row without an id is no task, and is left where it stands. */
 function isTask(row: unknown): row is Record<string, unknown> {
   return isRecord(row) && typeof row.id === 'string' && row.id !== ''
 }

@@ -7,7 +7,7 @@ import {
 import type { LocalTaskStore } from './local-tasks.ts'
 import type { TaskStore } from './store.ts'
 
-/** The database takes both times of a new task one after the other. */
+/** How far both times of an untouched task may lie apart: the database takes one after the other. */
 const ADDING_MS = 1000
 
 /** A busy server may carry out a statement long after its connection broke. */
@@ -15,15 +15,15 @@ const LATEST_MS = 60_000
 
 /**
  * When the connection breaks while a task is added, the team's database may have taken it, and this
- * machine keeps a copy. This is the team's store which, before it lists, sees whether it has such a
- * task: then what was changed in the copy goes there, and the copy goes. `onSettled` hears of it.
+ * machine keeps a copy. This is the team's store with a `listTasks` that first looks for such tasks:
+ * what was changed in the copy goes there, and the copy goes. `onSettled` hears of it.
  */
 export function settleCopies(
   shared: TaskStore,
   local: LocalTaskStore,
   onSettled: (tenant: string, task: TaskRecord) => void,
 ): TaskStore {
-  /** Nothing is to be done about them. */
+  /** Local copies that stay: the team has no such task, or has changed it too. */
   const onlyHere = new Set<string>()
   const settled = new Set<string>()
   const sharedId = (localId: string) => localId.slice(LOCAL_ID_PREFIX.length)

@@ -252,7 +252,7 @@ describe.skipIf(!hasTestDatabase)("the team's store (needs PostgreSQL)", () => {
       shared = await openShared()
       settled = []
       store = settleCopies(shared, local, (_tenant, { id }) => settled.push(id))
-      // Its answer was lost.
+      // The task was added, but the answer to that was lost.
       const id = randomUUID()
       const input = { title: 'Order paper', notes: 'A4', tags: ['a', 'b'] }
       await shared.addTask('orrelin', input, id)
@@ -268,7 +268,7 @@ describe.skipIf(!hasTestDatabase)("the team's store (needs PostgreSQL)", () => {
       expect(task).toMatchObject({ title: 'Order paper', notes: 'A3', tags: ['b'] })
       expect([others, settled]).toEqual([[], [task!.id]])
       expect(here()).toEqual([{ ...child, parent_task_id: task!.id }])
-      // A page may not have heard of it yet.
+      // A page may still know the task by the id of its copy.
       const ifUpdatedAt = task!.updated_at
       expect(await store.completeTask('orrelin', copy.id, { ifUpdatedAt })).toMatchObject({
         id: task!.id,

@@ -3,7 +3,7 @@ import { DEFAULT_TENANT } from '../../shared/tasks/types.ts'
 import type { TaskBook } from '../agent-work/worker-spawns.ts'
 import type { WithTaskBackend } from './backend.ts'
 
-/** For work that agents are given: each piece stands among the tasks of the operator's own tenant. */
+/** Keeps the work that agents are given among the tasks of the operator's own tenant. */
 export function createTaskBook(
   withTaskBackend: WithTaskBackend,
   project: () => Promise<void>,

@@ -32,7 +32,7 @@ export function createTasksMirror(
     )
     const lines = listed.tasks.map(projectionLine).join('')
     for (const folder of mirrored) {
-      // A later reading that was faster knows more.
+      // A later reading was faster, and has written newer tasks already.
       if ((writtenReadings.get(folder) ?? 0) > reading) continue
       writtenReadings.set(folder, reading)
       writeMirror(folder, lines)
@@ -59,10 +59,10 @@ export function createTasksMirror(
   }
 
   return {
-    /** Before an agent starts in the folder. Never fails; the caller bounds the wait. */
+    /** Writes the file before an agent starts in the folder. Never fails; the caller bounds the wait. */
     refreshWorkspaceTaskFile: (cwd: string): Promise<void> => refresh([cwd]),
 
-    /** After a change. Those that come during a refresh share the next one. Never fails. */
+    /** Writes all files after a change. Changes during a refresh share the next one. Never fails. */
     projectTasksToAllWorkspaces(): Promise<void> {
       isOutdated = true
       projecting ??= projectUntilCurrent().finally(() => {
