@@ -12,7 +12,7 @@ import type { ChatRun } from './chat-runs.ts'
 import { createVerdict, OVERFLOWED } from './chat-verdict.ts'
 
 const CHAT_FIRST_TOKEN_TIMEOUT_MS = 20_000
-/** Kept here, since a page in the background can't rely on its own timers. */
+/** Ends a silent program. Timed here: a page in the background can't rely on its own timers. */
 const CHAT_IDLE_TIMEOUT_MS = 150_000
 /** How long a program may take to end by itself after its result. */
 const CHAT_RESULT_CLOSE_GRACE_MS = 5000
@@ -25,10 +25,10 @@ interface ChatAttempt {
   run: ChatRun
   turn: ChatTurn
   backend: ChatBackend
-  /** Of the program. */
+  /** The program's path. */
   path: string
   env: NodeJS.ProcessEnv
-  /** Counted from 1. */
+  /** Which attempt at the message this is, counted from 1. */
   number: number
   hasNext(): Promise<boolean>
   working(): void
@@ -133,23 +133,23 @@ export async function attemptTurn(
     return null
   }
 
-  /** A program that ended without an outcome. */
+  /** If the program ended without an outcome, hands over to the next one or reports the failure. */
   async function judgeEnd(end: ProgramEnd): Promise<void> {
-    // No program can work there.
+    // No other program could work in a missing folder either.
     if (end.startError && !existsSync(run.cwd)) {
       verdict.fail(folderIsGone(run.cwd).message)
     }
     const reason = reasonOf(end, path)
     if (await verdict.failOver(reason)) return
     if (end.startError) verdict.fail(reason)
-    // Any other exit tells the page what went wrong.
+    // Of any other exit, `exitEvent` tells the page what went wrong.
     else if (end.exitCode === 0) verdict.fail(WITHOUT_RESPONSE)
   }
 
   translator.start()
   await takeEvents()
   const reason = await Promise.race([verdict.handedOver, work()])
-  // What is left of a program that was replaced winds down unheard.
+  // Ends a program that was replaced. What it still prints is ignored.
   program.abort()
   return reason
 }

@@ -28,15 +28,15 @@ export interface ChatRun extends Omit<ChatRequest, 'requestId'> {
   release(): void
   /** Gives up the room and stops the program. */
   end(): void
-  /** Ends it without a word to a page that is about to go: it would take that for a failure. */
+  /** Ends the run without telling its page, which is about to go and would take it for a failure. */
   endUnheard(): void
-  /** Its page wants no reply any more. */
+  /** Ends the run because its page asked for that. */
   cancel(): void
   /** Why no program may be started for it; null when one may. Ask after every wait. */
   refusal(): string | null
-  /** Reaches the page that asked. After a reload that is another one. */
+  /** Sends an event to the page that asked. Once that was reloaded, it gets nothing more. */
   send(event: ChatEvent): void
-  /** The last program is gone. */
+  /** Called when the last program has ended: forgets the run. */
   close(): void
 }
 

@@ -8,7 +8,7 @@ import type { App } from '../application/app.ts'
 /** Which programs could answer. The chat works as long as there is one. */
 export async function chatStatus(app: Pick<App, 'registerOwnedChild'>): Promise<ChatStatus> {
   try {
-    // When it is missing, the shells are asked anew, for the others too.
+    // If `claude` isn't in a usual place, this asks the shells anew, also for the other programs.
     await resolveClaudeBin()
     const paths = await Promise.all(CHAT_BACKEND_CHAIN.map(resolveKnownAgentBin))
     const [claude, codex, kimi] = paths.map((path) => ({

@@ -46,7 +46,7 @@ export function createChatTurns(
     let hasStarted = false
     const working = createProgress(run, clock)
 
-    // An install may have changed where the shells look.
+    // Asks the shells anew when no program is known: an install may have changed their search path.
     if (!(await isAnyInstalled())) await resolveClaudeBin()
     let backend: ChatBackend | undefined = CHAT_BACKEND_CHAIN[0]
     for (let number = 1; backend; number += 1) {
@@ -114,7 +114,7 @@ async function isAnyInstalled(): Promise<boolean> {
 function createFallbacks() {
   let known: Promise<ChatBackend[]> | undefined
   let searched: Promise<ChatBackend[]> | undefined
-  /** Also ahead of need. */
+  /** Called ahead of need too, so that the answer may be there when a program fails. */
   function look(): Promise<ChatBackend[]> {
     known ??= installedFallbacks(resolveKnownAgentBin)
     return known

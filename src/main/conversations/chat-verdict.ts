@@ -7,29 +7,29 @@ import { saysConversationIsGone } from '../../shared/conversations/markers.ts'
 import type { ChatRun } from './chat-runs.ts'
 
 const STDERR_TAIL_LENGTH = 4000
-/** Many times what a model says at once. Of a program gone mad the page would drown. */
+/** Far longer than any reply. A turn that goes beyond it ends: its program would flood the page. */
 const REPLY_CHARACTERS = 4 * 1024 * 1024
-/** Of a word that streams in: there are very many, and some are empty. */
+/** Counted for each event on top of its text: a flood may come in very short or empty ones. */
 const LEAST_CHARACTERS = 16
 
 export const OVERFLOWED = 'chat output overflowed; stopping the turn'
 
 interface Program {
   run: ChatRun
-  /** It goes on with an earlier conversation. */
+  /** Whether the program goes on with an earlier conversation. */
   resuming: boolean
   /** Whether another program could take over. May have to look for one. */
   hasNext(): Promise<boolean>
-  /** It is busy with something that the page doesn't show. */
+  /** Called when the program is busy with something that the page doesn't show. */
   working(): void
-  /** It gave its outcome and has nothing more to do. */
+  /** Called when the program has given its outcome and should end by itself. */
   finished(): void
 }
 
 /**
- * What becomes of one program's work on a message: its events reach the page, or the next program
- * takes over. That can't happen once a part of the reply was seen, and after it nothing of this
- * program counts.
+ * Judges one program's work on a message: its events reach the page, or the next program takes over,
+ * and nothing more of this one counts. Once the page has a part of the reply, no other program may
+ * take over.
  */
 export function createVerdict({ run, resuming, ...program }: Program) {
   let isLive = true
@@ -37,20 +37,23 @@ export function createVerdict({ run, resuming, ...program }: Program) {
   let hasSucceeded = false
   let sentCharacters = 0
   let stderr = ''
-  /** An error without a word of why. The error output may tell, once all of it is there. */
+  /** A failure without a reason, held back until the whole error output is there: it may tell why. */
   let silentFailure: ChatEvent | null = null
   let handOver: (reason: string) => void
   const handedOver = new Promise<string>((resolve) => {
     handOver = resolve
   })
 
-  /** No other program has the conversation either, so the page must hear of it and start afresh. */
+  /**
+   * The line in which a program says that it has lost the earlier conversation. No other program has it
+   * either, so none takes over: the page must hear of it and start afresh.
+   */
   function lostConversation(said = ''): string | undefined {
     if (!resuming || hasText) return undefined
     return `${said}\n${stderr}`.split('\n').find(saysConversationIsGone)?.trim()
   }
 
-  /** False when the turn has to end with this program. */
+  /** Hands over to the next program. Answers false when the turn has to end with this one. */
   async function failOver(reason: string, said?: string): Promise<boolean> {
     const isPossible = () => isLive && !hasText && !run.isReleased() && !lostConversation(said)
     if (isPossible() && (await program.hasNext()) && isPossible()) {
@@ -103,7 +106,7 @@ export function createVerdict({ run, resuming, ...program }: Program) {
       if (sentCharacters > REPLY_CHARACTERS) fail(OVERFLOWED)
       else run.send(event)
     },
-    /** The program is gone. Answers whether it gave a reply. */
+    /** Called when the program has ended. Answers whether it gave a reply. */
     async close(): Promise<boolean> {
       if (silentFailure) await takeResult(silentFailure, true, '')
       return hasSucceeded

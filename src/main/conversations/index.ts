@@ -36,7 +36,7 @@ export function createConversations(
   const preambles = createPreambles(CORE_ROOT)
   const runs = createChatRuns(app)
   const startChatTurn = createChatTurns(app, clock)
-  // Pages never name the folder of a consult or a draft.
+  // Pages name the workspace of a consult or a build spec, never its folder.
   const folder = (workspaceId?: unknown) =>
     canonicalChatCwd(defaultWorkspaceRoot(app.startup, workspaces, text(workspaceId)))
   const consult = createConsult(app, { preamble: preambles.chatPersonaPreamble, folder })
@@ -150,7 +150,7 @@ function messageText(message: unknown): string {
   return text(message).slice(0, CHAT_PROMPT_MAX_CHARS)
 }
 
-/** Checks whom a page addresses and what it says. */
+/** Checks the agent id and the message that a page sent before it lets `answer` reply. */
 async function answerAgent<Answer>(
   agentId: unknown,
   message: unknown,
@@ -165,7 +165,7 @@ async function answerAgent<Answer>(
   return answering(failure, () => answer(agent, said))
 }
 
-/** Most failures are told by `failure` alone. */
+/** An exception becomes the error `failure`. Only that a folder is gone is told in its own words. */
 async function answering<Answer>(
   failure: string,
   answer: () => Promise<Answer>,

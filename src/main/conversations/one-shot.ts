@@ -23,15 +23,15 @@ interface OneShot {
 }
 
 export interface OneShotEnd extends CapturedProgram {
-  /** Its answer, trimmed. Empty when it failed, or was ended before it was done. */
+  /** The answer, trimmed. Empty when the program failed, or was ended before it was done. */
   text: string
-  /** What went wrong, in its own words; may be empty. */
+  /** What went wrong, in the program's own words; may be empty. */
   problem: string
 }
 
 /**
- * Asks `claude` once and waits for the whole answer. It counts however the program exits: a hook of
- * the operator's may fail after a good reply. No page owns it.
+ * Asks `claude` once and waits for the whole answer, which counts whatever the exit code: a hook of the
+ * operator's may fail after a good reply. No page owns the program, so it goes on after a reload.
  */
 export async function askOnce(
   app: Pick<App, 'registerOwnedChild' | 'startup'>,
@@ -52,11 +52,11 @@ export async function askOnce(
     owner: null,
   })
   if (end.stopped || end.signal) return { ...end, text: '', problem: '' }
-  // Operators who want it "verbose" get a list of all events.
+  // The result alone, or a list of all events when the operator's settings say "verbose".
   const moments = [parseJson(end.stdout)].flat().map(readChatEvent)
   const outcome = moments.findLast((moment) => moment?.kind === 'result')
   const said = (outcome?.text ?? end.stdout).trim()
-  // Errors are printed where answers are, so only the form tells them apart.
+  // Errors are printed where answers are: only the result's `isError` tells them apart.
   return outcome?.isError
     ? { ...end, text: '', problem: redact(said) }
     : { ...end, text: said, problem: redact(end.stderr).trim() }

@@ -39,14 +39,14 @@ const BOARDROOM_CHAT_PREAMBLE = [
   'Your tools are read-only: for changes, point the operator to the Tasks tab or the Terminal.',
 ].join(' ')
 
-/** Who speaks in a room. Read afresh each time, so that an edit in the Core holds at the next turn. */
+/** Tells agents who they are. Read afresh each time, so an edit in the Core holds at the next turn. */
 export function createPreambles(coreRoot: string) {
   function override(agentId: string): string {
     const file = join(coreRoot, 'agents', agentId, 'chat-preamble.md')
     return (readText(file) ?? '').trim().slice(0, OVERRIDE_MAX_CHARS)
   }
 
-  /** An entry that is missing or can't be read has no fields. */
+  /** An agent as the Core's registry names it. Without an entry there, its id serves as its name. */
   function identity(agentId: string) {
     const { agents } = readJsonRecord(join(coreRoot, 'agents', 'registry.json')) ?? {}
     const entry = records(agents).find(({ id }) => id === agentId) ?? {}

@@ -21,7 +21,7 @@ export function consultHistoryBlock(history: unknown): string {
   return `Recent conversation (oldest first):\n${lines.join('\n')}\n\nCurrent message:\n`
 }
 
-/** What another program answered is missing in the conversation that `claude` goes on with. */
+/** Turns in which another program stood in for `claude`, whose own conversation lacks them. */
 export function missedTurns(history: unknown): unknown[] {
   return Array.isArray(history) ? history.filter((turn) => record(turn).isMissed === true) : []
 }

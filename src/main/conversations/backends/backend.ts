@@ -3,7 +3,7 @@ import { consultHistoryBlock, missedTurns } from '../recent-talk.ts'
 
 /** One message to a coding agent, whichever answers it. */
 export interface ChatTurn {
-  /** Who the agent is here. */
+  /** Tells the agent who it is. */
   persona: string
   /** The conversation to go on with; only `claude` can. */
   sessionId: string
@@ -14,12 +14,12 @@ export interface ChatTurn {
 
 interface ChatCommand {
   args: string[]
-  /** For its standard input. */
+  /** Written to the program's standard input. */
   input?: string
-  /** For the command log: never the prompt. */
+  /** The command as the command log shows it, without the prompt. */
   command: string
   resuming: boolean
-  /** There was a session id that can't be one, so the conversation starts afresh. */
+  /** The session id was malformed, so the conversation starts afresh. */
   resumeDropped: boolean
 }
 
@@ -33,7 +33,7 @@ export interface ChatTranslator {
 
 export interface ChatBackendAdapter {
   label: string
-  /** How many characters may wait for a line break. */
+  /** The longest line of output, in characters. A longer one fails the turn. */
   captureCap: number
   command(turn: ChatTurn, surroundings: { cwd: string; credentialsFolder: string }): ChatCommand
   createTranslator(output: { emit: (event: ChatEvent) => void; now: () => number }): ChatTranslator
@@ -53,14 +53,14 @@ export function promptWithTalk({ prompt, history }: ChatTurn, isResuming: boolea
   return consultHistoryBlock(isResuming ? missedTurns(history) : history) + prompt
 }
 
-/** For programs that have neither a system prompt nor an earlier conversation. */
+/** Persona, earlier talk and message in one prompt, for programs that can't be given them apart. */
 export function composeFallbackPrompt(turn: ChatTurn): string {
   const preamble = turn.persona.trim()
   const prompt = promptWithTalk(turn, false)
   return preamble ? `${preamble}\n\n---\n\nOperator message:\n${prompt}` : prompt
 }
 
-/** The outcome of programs that don't say it in the form of `claude`. Given once per attempt. */
+/** Emits the outcome, once per attempt, for programs that don't print it in the form of `claude`. */
 export function createResultEmitter(emit: (event: ChatEvent) => void, now: () => number) {
   const startedAt = now()
   let isGiven = false

@@ -3,9 +3,9 @@ import { realPathOrSame } from '../../workspaces/path-boundary.ts'
 import { type ChatBackendAdapter, promptWithTalk, textArgument } from './backend.ts'
 
 export const CHAT_FAST_MODEL = 'claude-sonnet-4-6'
-/** Changes belong in the terminal, where the operator answers the program's own questions. */
+/** These only read. Changes belong in the terminal, where the operator answers `claude`'s questions. */
 const CHAT_ALLOWED_TOOLS = 'Read,Grep,Glob'
-/** Allowing them isn't enough: the operator's own settings may let others pass unasked. */
+/** `--allowedTools` alone isn't enough: the operator's settings may let other tools pass unasked. */
 export const READ_ONLY_ARGUMENTS = [
   ...['--tools', CHAT_ALLOWED_TOOLS],
   ...['--allowedTools', CHAT_ALLOWED_TOOLS],
@@ -32,7 +32,7 @@ export function isolationArguments(credentialsFolder: string, permissions = {}):
   return [...OPERATORS_SETTINGS, '--settings', JSON.stringify(settings)]
 }
 
-/** In a rule, two slashes begin an absolute path, and drives are folders. */
+/** In a permission rule, two slashes begin an absolute path, and Windows drives are folders. */
 function absolutePattern(folder: string): string {
   const path = folder
     .replace(/^([A-Za-z]):/, (_colon, drive: string) => `/${drive.toLowerCase()}`)
@@ -40,7 +40,7 @@ function absolutePattern(folder: string): string {
   return `/${path.replace(/[*?[\]]/g, '\\$&')}`
 }
 
-/** `claude` speaks the common form itself. */
+/** `claude` prints events in the form that the page reads: they pass through as they are. */
 export const claudeAdapter: ChatBackendAdapter = {
   label: 'Claude',
   captureCap: 2 * 1024 * 1024,
@@ -57,7 +57,7 @@ export const claudeAdapter: ChatBackendAdapter = {
         ...['--append-system-prompt', textArgument(persona)],
         ...(resuming ? ['--resume', sessionId] : []),
       ],
-      // Arguments show in the list of processes.
+      // Not an argument: those show in the list of processes.
       input: promptWithTalk(turn, resuming),
       command: `claude -p (stream-json, ${CHAT_FAST_MODEL}, tools: ${CHAT_ALLOWED_TOOLS})`,
       resuming,
@@ -69,7 +69,7 @@ export const claudeAdapter: ChatBackendAdapter = {
     feedLine(line) {
       const event = parseRecord(line)
       if (typeof event?.type !== 'string') return
-      // It tells an error as if it were its reply, and once more as the outcome.
+      // `claude` tells an API error as if it were a reply, and once more as the outcome.
       const isReply = event.is_api_error_message !== true
       emit(isReply ? { ...event, type: event.type } : { type: 'backend_activity' })
     },

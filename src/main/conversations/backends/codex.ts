@@ -25,7 +25,7 @@ export const codexAdapter: ChatBackendAdapter = {
     const finish = createResultEmitter(emit, now)
     const seen = new Map<string, string>()
     let reply = ''
-    /** It may come through yet: it tells of every attempt to reach its service. */
+    /** The last error. The turn may succeed yet: `codex` reports each failed attempt to connect. */
     let problem = ''
 
     /** Each event holds the whole message so far; a page wants what is new. */
@@ -70,7 +70,7 @@ export const codexAdapter: ChatBackendAdapter = {
   },
 }
 
-/** What the service answered comes through as it is. */
+/** The message of an error. If that is the service's answer as JSON, the message in it. */
 function readProblem({ message }: Record<string, unknown>): string {
   const answer = record(parseRecord(text(message))?.error)
   return text(answer.message) || text(message)

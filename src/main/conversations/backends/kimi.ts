@@ -42,7 +42,7 @@ export const kimiAdapter: ChatBackendAdapter = {
           emit({ type: 'backend_activity' })
         }
       },
-      /** It prints no outcome of its own: a clean end after a reply is one. */
+      /** `kimi` doesn't print that a turn succeeded: a clean exit after a reply says so. */
       onClose(code, signal) {
         if (code === 0 && !signal && reply) finish(false, reply)
       },
