@@ -60,7 +60,7 @@ interface BoardroomReplyProps {
   onRetry: (reply: Reply) => void
 }
 
-/** One voice, or a round of several seats. */
+/** A reply in the boardroom: of one voice, or a round of several seats. */
 const BoardroomReply = memo(function BoardroomReply(props: BoardroomReplyProps) {
   const { reply, isBusy, onRetry } = props
   const { pending, tools, error, retryText } = reply

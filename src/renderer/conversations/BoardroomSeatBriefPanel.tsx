@@ -10,7 +10,7 @@ import { DraftComposer } from './DraftComposer.tsx'
 import { createDraft } from './draft.ts'
 import { PERSONA_ROOMS } from './rooms.ts'
 
-/** The board only talks: work goes to the room of one seat. */
+/** Takes a brief for work to one seat's own room: in the boardroom, the seats only talk. */
 export function BoardroomSeatBriefPanel({ workspaceId }: { workspaceId?: string }) {
   const [isOpen, setIsOpen] = useState(false)
   const [seatId, setSeatId] = useState('oskin')

@@ -21,7 +21,7 @@ export function ChatHub(props: ScreenProps) {
   return <Hub label="Chats" {...props} />
 }
 
-/** The same rooms under the name of the first. */
+/** The chats again, as the view "Boardroom". */
 export function BoardroomView(props: ScreenProps) {
   return <Hub label="Boardroom" {...props} />
 }
@@ -47,7 +47,7 @@ function Rooms({ active, panelId }: ScreenProps) {
   const [presses, setPresses] = useState(0)
 
   function enter(room: string): void {
-    // The room that is open takes the keys back.
+    // Pressing the open room gives it the focus back.
     if (room === selected.id) setPresses(presses + 1)
     else select(room)
   }
@@ -110,7 +110,7 @@ function RoomRow({ room, isSelected, isRunning, onSelect }: RoomRowProps) {
   )
 }
 
-/** What isn't looked at rests, but keeps its place and its size. */
+/** Hides a room that isn't selected: it rests, but keeps its place and its size. */
 function Seen({ isSelected, children }: { isSelected: boolean; children: ReactNode }) {
   const isSeen = useContext(PanelSeenContext)
   return (

@@ -14,7 +14,7 @@ type DraftComposerProps = Omit<ComponentProps<typeof Composer>, 'text' | 'onText
   draft: TypedText
 }
 
-/** Draws nothing but itself at a key press, however long the conversation is. */
+/** The composer for a draft. It reads the text itself: typing doesn't draw the conversation again. */
 export function DraftComposer({ draft, ...props }: DraftComposerProps) {
   const text = useSyncExternalStore(draft.subscribe, draft.text)
   return <Composer text={text} onText={draft.set} {...props} />
@@ -33,7 +33,7 @@ export function useEntry(isActive: boolean, enter: () => void): void {
 /** How often the operator has pressed the room that was open already, in this view of the chat. */
 export const RoomPressesContext = createContext(0)
 
-/** Whoever comes to a room can write at once. Who is doing something else there isn't disturbed. */
+/** Focuses the field when the operator comes to its room, unless something there has the focus. */
 export function useFocusOnEntry(field: RefObject<HTMLElement | null>, isActive: boolean): void {
   const presses = useContext(RoomPressesContext)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each press is an entry.
@@ -45,7 +45,7 @@ export function useFocusOnEntry(field: RefObject<HTMLElement | null>, isActive: 
       if (!room?.contains(element!.ownerDocument.activeElement)) element?.focus()
     }
     enter()
-    // A panel that comes to the front is only shown in this very frame.
+    // Once more in the next frame: until then, a panel that comes to the front is hidden.
     const frame = requestAnimationFrame(enter)
     const unlisten = listenToWindowEvent('orrelin:open-chat-room', enter)
     return () => {

@@ -28,7 +28,7 @@ const MODES = [
   { id: 'work', label: 'Build', tip: 'A real Claude Code session in your workspace' },
 ] as const
 
-/** Nothing else can be sent meanwhile. */
+/** The composer's placeholders while a plan is open: nothing else can be sent then. */
 const PLAN_HINTS = {
   drafting: 'Wait for the spec above, or cancel it',
   ready: 'Build or cancel the spec above first',
@@ -97,7 +97,7 @@ export function PersonaChatRoom({ active, workspace, persona, onActivity }: Room
     <RoomFrame
       room={persona}
       workspace={workplace}
-      // A launch that fails gives its plan back to this conversation.
+      // Not during a launch: if that fails, its plan comes back into this conversation.
       canStartAnew={doing !== 'launch' && (!isEmpty || doing !== null || isWorking)}
       onStartAnew={() => {
         room.startAnew()

@@ -35,7 +35,7 @@ export const QuestionBubble = memo(function QuestionBubble({ question }: { quest
 interface PersonaReplyProps {
   reply: Reply
   agentName: string
-  /** The room has no time for another question. */
+  /** A reply, a plan or a launch is still open: the room takes nothing else yet. */
   isBusy: boolean
   onRetry: (reply: Reply) => void
   onTakeUp: (reply: Reply) => void

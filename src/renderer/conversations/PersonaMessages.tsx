@@ -14,7 +14,7 @@ interface PersonaMessagesProps {
   composer: RefObject<HTMLElement | null>
 }
 
-/** Apart from the room, which isn't drawn again for every word that streams in. */
+/** The messages of a room: a component of their own, which alone is drawn again as words stream in. */
 export function PersonaMessages({ room, persona, composer }: PersonaMessagesProps) {
   const { conversation, consults, specs } = room.talk
   const messages = useStore(conversation.state, (state) => state.messages)

@@ -22,7 +22,7 @@ interface RoomFrameProps {
   footnote: string
 }
 
-/** A conversation with those who are in the room, and where to join in. */
+/** What all rooms with agents share: a head, the conversation and a composer. */
 export function RoomFrame(props: RoomFrameProps) {
   const { room, workspace } = props
   return (

@@ -61,7 +61,7 @@ interface SpecCardProps {
   onBuild: (spec: Spec) => void
 }
 
-/** Nothing runs before the operator has read what will be done. */
+/** Shows the plan of a build: nothing runs before the operator has read it. */
 export const PersonaChatRoomBuildSpecCard = memo(function PersonaChatRoomBuildSpecCard(
   props: SpecCardProps,
 ) {

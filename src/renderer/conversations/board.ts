@@ -51,7 +51,7 @@ function hearResult(turn: Turn, result: Extract<ReplyMoment, { kind: 'result' }>
     const error = text || 'Claude returned an error'
     if (isOutage) return { ...turn, reply: settleReply(turn.reply, { error }) }
     const next = failed(turn, error)
-    // A plan that is used up says nothing about the conversation.
+    // That the Claude plan is used up says nothing about the conversation, which goes on later.
     const isKept = /limit/i.test(text) && !saysConversationIsGone(text)
     return isKept ? next : { ...next, sessionId: '' }
   }

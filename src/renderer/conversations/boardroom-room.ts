@@ -18,7 +18,7 @@ interface RoomParts {
   storage: PageState
   /** None stands for the Core. */
   workspace: { id: string; path: string | null } | null
-  /** No program is installed that could answer. */
+  /** Called when no program is installed that could answer. */
   onMissing(): void
 }
 
@@ -30,7 +30,7 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
   const state = createStore({
     isReplying: false,
     model: '',
-    /** The workspace may be moved meanwhile. */
+    /** The workspace's folder, which may be moved while the room is open. */
     folder: workspace?.path ?? null,
   })
   const turns = createTurnLane<Turn>({
@@ -75,7 +75,7 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
     conversation,
     draft,
     stop,
-    /** With its page. */
+    /** Called when the page closes: the reply is left unfinished. */
     leave: () =>
       turns.stop((turn) => ({
         ...turn,
@@ -87,7 +87,7 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
       const isEmpty = conversation.messages().length === 0 && !conversation.sessionId()
       if (isEmpty) conversation.append(newReply({ id: 'welcome', text: BOARDROOM_WELCOME_MESSAGE }))
     },
-    /** In a message of its own: other windows hear of new ones alone. */
+    /** Asks in a new message: only by those do other windows learn that a reply is under way. */
     askAgain({ id, text }: Question): void {
       conversation.remove(id)
       ask(text)

@@ -5,12 +5,12 @@ import { newQuestion, newReply, type Reply, type Spec } from './messages.ts'
 import type { PersonaRoomParts } from './persona-room-state.ts'
 
 interface BuildLaneParts extends PersonaRoomParts {
-  /** False when the operator would rather keep the work that is still under way. */
+  /** Ends the work still under way. False when the operator would rather keep it. */
   endWorkbench(): boolean
   launched(session: Extract<WorkLaunchResult, { ok: true }>): void
 }
 
-/** From a plan that the operator has read to a session at work. */
+/** Launches a work session that carries out a plan which the operator has read. */
 export function createBuildLane(parts: BuildLaneParts) {
   const { bridge, persona, talk, state } = parts
   const { conversation } = talk
@@ -21,7 +21,7 @@ export function createBuildLane(parts: BuildLaneParts) {
       const brief = spec.text.trim()
       if (!brief || talk.state.get().doing) return
       if (brief.length > AGENT_WORK_BRIEF_MAX_CHARS) {
-        // The card stays open, so that it can be trimmed.
+        // The plan's card stays open, so that the operator can trim the text.
         state.set({ notice: briefTooLong(brief.length, AGENT_WORK_BRIEF_MAX_CHARS) })
         return
       }
@@ -36,7 +36,7 @@ export function createBuildLane(parts: BuildLaneParts) {
         .catch((error): WorkLaunchResult => ({ ok: false, error: errorMessage(error) }))
       talk.state.set({ doing: null })
       if (answer.ok && !isGone) return parts.launched(answer)
-      // Another window was quicker, and shows the work.
+      // Another window had launched the plan already, and shows the work.
       if (!answer.ok && answer.error === 'already-launched') return conversation.remove(reply.id)
       // Nothing came of the plan: it waits for the operator again.
       conversation.replace(spec)

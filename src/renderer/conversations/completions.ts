@@ -5,13 +5,13 @@ import type { Completion } from './messages.ts'
 interface WorkSession {
   sessionId: string
   agentId: string
-  /** Whose feed it reports to; none accepts any. */
+  /** The workspace whose notifications it reports to; null accepts those of any. */
   workspaceId: string | null
   /** ISO 8601. */
   launchTs: string
 }
 
-/** A summary: whatever else an agent wrote there isn't read in a chat. */
+/** Longer reports are cut: they should be summaries, and nobody reads more in a chat. */
 const TEXT_LENGTH = 20_000
 
 /** What a work session reported since it began, the oldest first. */
@@ -34,7 +34,7 @@ export function findCompletions(
       const [ts, title, body] = [text(item.ts), text(item.title), text(item.body)]
       return {
         kind: 'completion' as const,
-        // The same line is read again and again, also after a reload.
+        // Made of the report itself, which is read again and again, also after a reload.
         id: [ts, title, body].join('|').slice(0, 500),
         ts,
         title: title || 'Build complete',
@@ -46,7 +46,7 @@ export function findCompletions(
     .sort((a, b) => compareTimes(a.ts, b.ts))
 }
 
-/** Agents stamp their lines in any zone, and most to the second. */
+/** Compares times as agents write them: in any time zone, and most to the second. */
 function compareTimes(a: string, b: string): number {
   const difference = Date.parse(a) - Date.parse(b)
   if (!Number.isNaN(difference)) return difference

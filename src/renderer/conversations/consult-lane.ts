@@ -64,7 +64,7 @@ export function createConsultLane({
 
   return {
     ask,
-    /** In a message of its own: other windows hear of new ones alone. */
+    /** Asks in a new message: only by those do other windows learn that a reply is under way. */
     askAgain({ id, text }: Question): void {
       conversation.remove(id)
       ask(text)
@@ -74,9 +74,9 @@ export function createConsultLane({
       if (question && !state.get().doing) begin(question, id)
     },
     stop,
-    /** With its page. */
+    /** Called when the page closes: the reply is left unfinished. */
     leave: () => turns.stop(leaveConsult),
-    /** A new conversation begins. */
+    /** Called when a new conversation begins. */
     forget(): void {
       stop()
       failures = 0

@@ -26,7 +26,7 @@ export interface Consult extends Turn {
 
 type Moment<Kind> = Extract<ReplyMoment, { kind: Kind }>
 
-/** From then on it looks as if the plan had no quick replies left. */
+/** After so many failures in a row, it looks as if the Claude plan had no quick replies left. */
 const LANE_HINT_ERROR_THRESHOLD = 2
 
 export function beginConsult(
@@ -134,17 +134,17 @@ function fail(consult: Consult, error: string): Consult {
   return { ...consult, reply }
 }
 
-/** The operator wants no more of it. */
+/** Ends a reply that the operator has stopped. What was said stays. */
 export function stopConsult(consult: Consult): Consult {
   return { ...consult, reply: { ...settleSpoken(consult), meta: 'stopped' } }
 }
 
-/** The page goes, and with it the reply. */
+/** Leaves a reply unfinished whose page closes. */
 export function leaveConsult(consult: Consult): Consult {
   return { ...consult, reply: leftUnfinished(settleSpoken(consult), consult.question) }
 }
 
-/** What the agent said, without what it told the app. */
+/** Ends a reply, and takes the marker that suggests a work session out of its text. */
 function settleSpoken({ reply, question }: Consult, fallback = ''): Reply {
   const settled = settleReply(reply)
   const { text, reason } = extractSuggestModeMarker(settled.text || fallback)
@@ -154,7 +154,7 @@ function settleSpoken({ reply, question }: Consult, fallback = ''): Reply {
 
 const DETAIL_LENGTH = 40
 
-/** The name of the file, or what is searched for. */
+/** The name of the file that a tool reads, or what it searches for. */
 export function toolUseDetail(input: ToolUse['input']): string {
   const { file_path, path, pattern, query, glob } = input
   const target = file_path ?? path ?? pattern ?? query ?? glob

@@ -18,7 +18,7 @@ type ConversationStorage = Pick<PageState, 'load' | 'read' | 'change' | 'subscri
 interface ConversationState {
   messages: readonly PersonaChatMessage[]
   /**
-   * What another window is at, by the message that began it: what comes of it shows there first. One
+   * The ids of messages whose reply or work is under way in another window, which shows it first. One
    * that is begun again before its end was heard stands here twice.
    */
   elsewhere: readonly string[]
@@ -32,7 +32,7 @@ interface ConversationState {
 export function createConversation(
   storage: ConversationStorage,
   key: ItemKey,
-  /** A work session ends with the place where it shows: that stays, whatever other windows remove. */
+  /** Whether a message stays, whatever other windows remove: the work session in it would end. */
   isHeld: (id: string) => boolean = () => false,
 ) {
   const state = createStore<ConversationState>({ messages: [], elsewhere: [], isLoaded: false })
@@ -66,7 +66,7 @@ export function createConversation(
     })
   }
 
-  /** Takes up what another window made of it. */
+  /** Takes up other windows' changes to the conversation. */
   function hear(): void {
     const text = storage.read(key)
     if (text === heard) return
@@ -101,10 +101,10 @@ export function createConversation(
     append(...added: PersonaChatMessage[]): void {
       const messages = [...state.get().messages, ...added]
       const surplus = messages.length - MAX_STORED_CHAT_MESSAGES
-      // Work sessions end with the place where they show.
+      // A work session would end with the message that shows it.
       show(messages.filter((message, at) => at >= surplus || message.kind === 'workbench'))
     },
-    /** Nothing happens when it has gone meanwhile. */
+    /** Does nothing when the message has been removed meanwhile. */
     replace(next: PersonaChatMessage): void {
       show(state.get().messages.map((message) => (message.id === next.id ? next : message)))
     },
@@ -114,7 +114,7 @@ export function createConversation(
       state.set({ messages: [] })
       keep([])
     },
-    /** `olderKeys` lead to what a room begins with that has no conversation of its own yet. */
+    /** A room without a conversation of its own yet begins with one kept under `olderKeys`. */
     async load(olderKeys: readonly ItemKey[] = []): Promise<void> {
       if (state.get().isLoaded) return
       const isOwn = parsePersonaChatTranscript(await storage.load(key)) !== null
@@ -130,7 +130,7 @@ export function createConversation(
   }
 }
 
-/** None is left when its workspace was removed. A damaged one tells nothing. */
+/** Empty without a text, as after its workspace was removed. Null for a damaged one. */
 const readTranscript = (text: string | null) =>
   text === null ? NOTHING : parsePersonaChatTranscript(text)
 

@@ -2,15 +2,15 @@ import type { PersonaChatMessage } from './messages.ts'
 import { isStoredAlike } from './transcript.ts'
 
 interface Versions {
-  /** What both began from. */
+  /** The messages that both windows began from. */
   base: readonly PersonaChatMessage[]
   own: readonly PersonaChatMessage[]
   theirs: readonly PersonaChatMessage[]
-  /** Another window can't remove it. */
+  /** Whether a message stays here, even if another window removed it. */
   isHeld: (id: string) => boolean
 }
 
-/** Whatever either side added, changed or removed holds. What both changed stays as it is here. */
+/** Merges two windows' messages: the changes of both hold. Where both changed one, `own` counts. */
 export function mergeMessages({ base, own, theirs, isHeld }: Versions): PersonaChatMessage[] {
   const before = byId(base)
   const mine = byId(own)
@@ -25,7 +25,7 @@ export function mergeMessages({ base, own, theirs, isHeld }: Versions): PersonaC
     const isGone = before.has(message.id) && !isHeld(message.id)
     if (isGone || placeOf(message) >= 0) return
     if (message.kind === 'reply' && at > 0) {
-      // It stands behind what it answers, and goes with it.
+      // A reply stands behind its question, and goes with it.
       const question = placeOf(own[at - 1])
       if (question >= 0) merged.splice(question + 1, 0, message)
       return

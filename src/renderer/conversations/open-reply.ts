@@ -3,19 +3,19 @@ import { type ChatMoment, readChatEvent } from '../../shared/conversations/chat-
 import type { ChatSendResult } from '../../shared/conversations/types.ts'
 import { errorMessage } from '../../shared/values.ts'
 
-/** All that can happen to a reply, from the answer to its question on. */
+/** All that can happen to a reply, also that its question is accepted or refused. */
 export type ReplyMoment =
   | ChatMoment
-  /** `isFresh`: the earlier conversation could not be gone on with. */
+  /** `isFresh`: the earlier conversation couldn't be resumed. */
   | { kind: 'accepted'; isFresh: boolean }
   | { kind: 'refused'; text: string }
 
 export interface OpenReply {
   /** Hands on what streamed in since the last time. */
   flush(): void
-  /** Hears no more. */
+  /** Stops listening to the reply. */
   close(): void
-  /** Hears no more, and stops the program that writes it. */
+  /** Stops listening, and ends the program that writes the reply. */
   cancel(): void
 }
 

@@ -55,7 +55,7 @@ export function useOpenRooms(workspace: WorkspaceRecord | null) {
   const [activities, setActivities] = useState<Readonly<Record<string, RoomActivity>>>({})
   const [shownWorkspaceId, setShownWorkspaceId] = useState(workspaceId)
 
-  // Not while drawing: what is drawn may be thrown away and drawn anew.
+  // Not while drawing: React may draw twice, and has to find the pending room both times.
   useEffect(() => {
     if (pendingChatRoom() === null) return
     pageState.write(chatRoomKey(workspaceId), selectedId)
@@ -90,17 +90,17 @@ export function useOpenRooms(workspace: WorkspaceRecord | null) {
   useWindowEvent('orrelin:open-chat-room', (detail) => {
     const room = text(detail?.room)
     if (isKnownChatRoom(room)) {
-      // Out of sight, the chat is still in the workspace that it was last seen in.
+      // Not `workspaceId`: while the chat is hidden, that stays the workspace it was last seen in.
       pageState.write(chatRoomKey(workspaceNow()?.id), room)
       show(room)
     }
-    // A view that opens later finds it among the choices, unless the operator has gone on by then.
+    // A chat that opens later goes by the remembered room: the operator may have gone on to another.
     forgetPendingChatRoom()
   })
 
   const rooms = opened.flatMap((room) => {
     if (!room.workspace) return room
-    // It may have another name by now, or be gone.
+    // The workspace may have been renamed or disconnected since.
     const workspace = connected.find(({ id }) => id === room.workspace?.id)
     return workspace ? { ...room, workspace } : []
   })
@@ -109,7 +109,7 @@ export function useOpenRooms(workspace: WorkspaceRecord | null) {
     rooms,
     select,
     isRunning: (id: string) => activities[openRoom(id, workspace).key]?.isRunning === true,
-    /** Those whose agents would lose their terminals with all rooms, by their ids. */
+    /** The ids of the rooms whose agents would lose their terminals if the chat closed. */
     workingRooms: () => rooms.filter(({ key }) => holdsWork(key)).map(({ id }) => id),
     report: useCallback(
       (key: string, activity: RoomActivity) =>

@@ -10,18 +10,18 @@ export interface RoomWorkbench extends PersonaWorkbenchEntry {
   owned: boolean
 }
 
-/** Of one view. */
+/** What one view of an agent's room shows, beside the talk that all its views share. */
 export interface PersonaRoomState {
   mode: ChatMode
-  /** Of the workspace, which may be moved meanwhile. */
+  /** The workspace's folder, which may be moved while the room is open. */
   folder: string | null
-  /** The latest; it may have ended. */
+  /** The room's latest work session; it may have ended. */
   workbench: RoomWorkbench | null
   isCollapsed: boolean
   notice: string
 }
 
-/** What leads from a plan to work, and shows it. */
+/** Needed by an agent's room, and by its lanes that launch work and show it. */
 export interface PersonaRoomParts {
   bridge: KelvoOS
   persona: { id: string; name: string }
@@ -32,6 +32,6 @@ export interface PersonaRoomParts {
   state: Store<PersonaRoomState>
   /** Asks the operator before running work is ended. */
   confirmClose(name: string): boolean
-  /** Whether the agent waits for a decision: words for it would make one. */
+  /** Whether the agent waits for a decision: a text sent to it would be taken for the answer. */
   isAsked(sessionId: string): Promise<boolean>
 }

@@ -25,7 +25,7 @@ export function createPersonaRoom(given: Omit<PersonaRoomParts, 'state'>) {
     isCollapsed: false,
     notice: '',
   })
-  /** What is being written was begun for the mode as it is: another one waits until that is gone. */
+  /** Whether the mode has to follow the work once the draft, begun for the present one, is gone. */
   let isModeDue = false
   const parts: PersonaRoomParts = { ...given, state }
   const work = createWorkbenchLane({ ...parts, followWork })
@@ -37,7 +37,7 @@ export function createPersonaRoom(given: Omit<PersonaRoomParts, 'state'>) {
     pageState.write(modeKey, mode)
   }
 
-  /** Where an agent is at work, words are for it; afterwards the operator's own choice counts again. */
+  /** While the agent works, messages go to it. Then the mode that the operator chose counts again. */
   function followWork(): void {
     isModeDue = draft.text() !== ''
     if (!isModeDue) state.set({ mode: work.live() ? 'work' : readChatMode(modeKey) })
@@ -59,7 +59,7 @@ export function createPersonaRoom(given: Omit<PersonaRoomParts, 'state'>) {
     builds,
     work,
     setMode,
-    /** Lives until the answer is called, which ends the work that it holds. */
+    /** Loads the talk and follows the work, until the function that it answers is called. */
     start(): () => void {
       const stopWork = work.start()
       const stopWaiting = draft.subscribe(() => isModeDue && followWork())
@@ -70,7 +70,7 @@ export function createPersonaRoom(given: Omit<PersonaRoomParts, 'state'>) {
         stopWaiting()
       }
     },
-    /** For whoever comes back to it. */
+    /** Called when the operator comes to the room: takes the brief that another screen left for it. */
     activate(): void {
       void load()
       const brief = takeWorkHandoffBrief(persona.id, workspace?.id)
@@ -80,7 +80,7 @@ export function createPersonaRoom(given: Omit<PersonaRoomParts, 'state'>) {
       draft.set([brief.text, written].filter(Boolean).join('\n\n'))
       handedBrief.set(brief.isTyped ? '' : brief.text)
     },
-    /** The agent does something. A plan that is ready waits for the operator instead. */
+    /** Whether the agent is doing something. A plan that is ready waits for the operator instead. */
     isRunning(): boolean {
       const { doing, plan } = talk.state.get()
       return doing !== null || plan === 'drafting' || state.get().workbench?.status === 'live'

@@ -7,7 +7,7 @@ const MOST_CHARACTERS = 2000
 /** What was said lately, for a program that may not have heard it. */
 export function recentTalk(messages: readonly PersonaChatMessage[]): ConsultHistoryTurn[] {
   const first = messages.findIndex(({ kind }) => kind === 'question')
-  // Only a greeting stands before it.
+  // Leaves out what stands before the first question, such as a greeting.
   const said = first < 0 ? [] : messages.slice(first).filter(isSaid)
   const lastOfClaude = said.findLastIndex((one) => one.kind === 'reply' && !one.speaker)
   const hasMissed = said.slice(lastOfClaude + 1).some(({ kind }) => kind === 'reply')

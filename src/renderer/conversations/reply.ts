@@ -41,12 +41,12 @@ export function hearReply(
   }
 }
 
-/** Whichever took up the question last answers it. */
+/** Notes which program answers: after a fail-over, that is the one which took up the question last. */
 export function hearSpeaker(reply: Reply, init: Extract<ReplyMoment, { kind: 'init' }>): Reply {
   return { ...reply, speaker: init.speaker }
 }
 
-/** The words that were read stay. Without any, the question stands as if it had not been answered. */
+/** Keeps the words of a reply that was cut off. Without any, its question stands as if unanswered. */
 export function leftUnfinished(settled: Reply, question: string): Reply {
   return settled.text
     ? { ...settled, meta: 'Not finished', retryText: question }
@@ -59,7 +59,7 @@ export function settleReply(reply: Reply, outcome: Partial<Reply> = {}): Reply {
   return { ...reply, text, live: '', pending: false, meta: '', error: '', ...outcome }
 }
 
-/** For the fold-out of an error: a program may have written pages. */
+/** How much of a program's error output is shown: it may have written pages. */
 const STDERR_TAIL_LENGTH = 600
 
 /** What can be said of a program that ended without an outcome; empty when it ended well. */

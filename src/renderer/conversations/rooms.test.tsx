@@ -39,7 +39,7 @@ async function draw(screen: ReactNode) {
   return element
 }
 
-/** As React hears of what the operator enters. */
+/** Enters a value in a way that React notices. */
 async function enter(field: Element | null, value: string) {
   const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')!
   await act(async () => {
@@ -153,7 +153,7 @@ test('the team is written to under a name, and hears of its own room alone', asy
   const press = (detail: number) =>
     act(async () => void send!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail })))
   await press(1)
-  // Of a double click.
+  // The second press of a double click.
   await press(2)
   expect(bridge.chatTeamPost).toHaveBeenCalledOnce()
   expect(bridge.chatTeamPost).toHaveBeenCalledWith('boardroom', {

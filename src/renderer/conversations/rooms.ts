@@ -5,7 +5,7 @@ import boardroomPortrait from '../personas/portraits/boardroom.svg'
 export interface ChatRoomDescriptor {
   id: string
   name: string
-  /** A seat's role. */
+  /** A seat's role, or what another room is about. */
   subtitle: string
   color: string
   initials: string
@@ -66,7 +66,7 @@ const HISTORY_ROOM: ChatRoomDescriptor = {
   initials: 'H',
 }
 
-/** The operations seat first, as it knows where everything is; then the one that finds things out. */
+/** The seats at the top of the list: operations, which knows where everything is, then research. */
 const FIRST_SEATS = ['oskin', 'wescot']
 
 export const PERSONA_ROOMS: readonly ChatRoomDescriptor[] = AGENT_PERSONAS.map(
@@ -81,12 +81,12 @@ function personaSeatRank(id: string): number {
   return rank < 0 ? FIRST_SEATS.length : rank
 }
 
-/** They are the same in every workspace. */
+/** The ids of rooms that are the same in every workspace. */
 export const SHARED_ROOMS: ReadonlySet<string> = new Set(
   [FEED_ROOM, TEAM_ROOM, HISTORY_ROOM].map(({ id }) => id),
 )
 
-/** As the rail shows them. */
+/** All rooms, in the groups and the order of the list at the left. */
 export const ROOM_GROUPS: readonly (readonly ChatRoomDescriptor[])[] = [
   [BOARDROOM_ROOM, FEED_ROOM, TEAM_ROOM],
   PERSONA_ROOMS,
@@ -97,7 +97,7 @@ export function isKnownChatRoom(id: string): boolean {
   return ROOM_GROUPS.flat().some((room) => room.id === id)
 }
 
-/** Null for nobody at the table. */
+/** Null when no seat has this id. */
 export function seatDescriptor(id: string | null): ChatRoomDescriptor | null {
   return PERSONA_ROOMS.find((seat) => seat.id === id) ?? null
 }

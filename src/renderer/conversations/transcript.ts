@@ -13,7 +13,7 @@ const CHAT_TRANSCRIPT_KEY_PREFIX = 'orrelin.chat.v1.'
 export const MAX_STORED_CHAT_MESSAGES = 120
 
 interface Transcript {
-  /** What the agent's program goes on with; empty for a fresh start. */
+  /** The session that the agent's program goes on with; empty for a fresh start. */
   sessionId: string
   messages: readonly PersonaChatMessage[]
 }
@@ -37,7 +37,7 @@ export function formatTranscript({ sessionId, messages }: Transcript): string {
   return JSON.stringify({ v: 1, sessionId: sessionId || null, msgs })
 }
 
-/** Some of what a message tells here isn't worth keeping. */
+/** Compares two messages by what is kept of them: some of their fields aren't. */
 export function isStoredAlike(one: PersonaChatMessage, other: PersonaChatMessage): boolean {
   const [first, second] = [one, other].map((message) =>
     formatTranscript({ sessionId: '', messages: [message] }),
@@ -88,7 +88,7 @@ function storedForm(message: PersonaChatMessage): Record<string, unknown> {
   }
 }
 
-/** The first that says something. */
+/** The first conversation under these keys that isn't empty. */
 export async function loadPersonaChatTranscript(
   storage: Pick<PageState, 'load'>,
   keys: readonly ItemKey[],
@@ -110,7 +110,7 @@ export function parsePersonaChatTranscript(stored: string | null): Transcript | 
     .map(readMessage)
     .filter((message) => !saysNothing(message))
     .map((message, at) => {
-      // Every window must come to the same ones, or it would take the messages for new.
+      // Every window must come to the same ids, or it would take the messages for new.
       const id = !message.id || ids.has(message.id) ? `${message.id}#${at}` : message.id
       ids.add(id)
       return { ...message, id }

@@ -18,7 +18,7 @@ const STEER_ENTER_DELAY_MS = 140
 const ESCAPE = '\x1b'
 
 interface WorkbenchLaneParts extends PersonaRoomParts {
-  /** A session has begun or ended. */
+  /** Called when a session has begun or ended. */
   followWork(): void
 }
 
@@ -28,10 +28,10 @@ export function createWorkbenchLane(parts: WorkbenchLaneParts) {
   const { conversation, draft } = parts.talk
   const workspaceId = workspace?.id ?? null
   let isGone = false
-  /** Its end is known, but what it reported last may still have to be read. */
+  /** The session whose end is known, but whose last report may still have to be read. */
   let endingId = ''
 
-  /** The one that still runs. */
+  /** The room's session, if it still runs. */
   function live(): RoomWorkbench | null {
     const { workbench } = state.get()
     return workbench && workbench.status !== 'ended' ? workbench : null
@@ -65,7 +65,7 @@ export function createWorkbenchLane(parts: WorkbenchLaneParts) {
     workbenches.register(entry)
   }
 
-  /** Reads whether the work is done. More may follow, when the operator asks for more. */
+  /** Reads what the session reported as done. More may follow, when the operator asks for more. */
   async function collect(): Promise<void> {
     const { workbench } = state.get()
     if (!workbench) return
@@ -119,7 +119,7 @@ export function createWorkbenchLane(parts: WorkbenchLaneParts) {
 
   return {
     live,
-    /** It ends with this view of the room. */
+    /** Whether this view of the room holds the terminal of a session that still runs. */
     isHeld: () => live()?.owned === true,
     launched,
     collect,
@@ -143,7 +143,7 @@ export function createWorkbenchLane(parts: WorkbenchLaneParts) {
       const notice = `Interrupted ${persona.name}. Steer from the composer, or Stop to end the session.`
       state.set({ notice })
     },
-    /** Answers whether nothing runs any more. */
+    /** Ends the running session. False when the operator would rather keep it. */
     stop(): boolean {
       const workbench = live()
       if (!workbench) return true
@@ -151,13 +151,13 @@ export function createWorkbenchLane(parts: WorkbenchLaneParts) {
       kill(workbench.sessionId)
       return true
     },
-    /** Also a session that is still about to end: it would come back with the next look at the room. */
+    /** Drops the session, also one about to end: the next look at the room would bring it back. */
     forget(): void {
       const { workbench } = state.get()
       show(null)
       if (workbench) workbenches.ended(workbench.sessionId)
     },
-    /** Hears of all changes until the answer is called. */
+    /** Follows the page's work sessions until the function that it answers is called. */
     start(): () => void {
       const stopFollowing = workbenches.subscribe(follow)
       return () => {

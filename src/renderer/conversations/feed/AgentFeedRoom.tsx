@@ -23,7 +23,7 @@ export function AgentFeedRoom() {
   const authors = [...new Set(posts.map((post) => post.author))].toSorted((a, b) =>
     a.localeCompare(b),
   )
-  // Without posts of that author the list would stay empty, and the reason out of sight.
+  // Drops a filter whose author has no posts left: the list would be empty, and the reason hidden.
   if (feed.value && author && !authors.includes(author)) setAuthor('')
   const shown = posts.filter((post) => !author || post.author === author)
   return (
@@ -67,7 +67,7 @@ export function AgentFeedRoom() {
   )
 }
 
-/** A post keeps its key while others come and go; two may be the same. */
+/** Gives each post a React key that stays while others come and go. Two posts may be the same. */
 function withKeys(posts: readonly { row: BoardroomFeedRow }[]) {
   const counts = new Map<string, number>()
   return posts.map(({ row }) => {

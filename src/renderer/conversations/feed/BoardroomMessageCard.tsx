@@ -13,13 +13,13 @@ interface BoardroomMessageCardProps {
   channel: string
   title: string
   body: string
-  /** What it is called, such as "post". */
+  /** What the copy button's tip calls the message, such as "post". */
   itemLabel: string
 }
 
 /** A folded text shows a few lines; drawing much more of it would be for nothing. */
 const FOLDED_LENGTH = 3000
-/** Nobody reads on, but the page would stand still. Copying takes all of it. */
+/** Longer texts are cut, since drawing them would hang the page. Copying takes the whole text. */
 const SHOWN_LENGTH = 200_000
 const OVERFLOW_PX = 4
 

@@ -1,7 +1,7 @@
 import { findPersona, personaTextColor } from '../../personas/find-persona.ts'
 import { initialsOf } from '../../personas/initials.ts'
 
-/** How whoever wrote a post is drawn. */
+/** How the author of a post is shown. */
 export interface BoardroomIdentity {
   /** The name. */
   label: string

@@ -12,7 +12,7 @@ interface AuthorFieldProps {
 
 const TYPED = 'name:'
 
-/** A team that is known is chosen from; else the operator says who writes. */
+/** Says who writes: chosen from the team, or typed when its members aren't known. */
 export function AuthorField({ members, author, onChoose }: AuthorFieldProps) {
   if (members.length === 0) {
     return (

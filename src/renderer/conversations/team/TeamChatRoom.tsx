@@ -35,7 +35,7 @@ export function TeamChatRoom({ active }: { active: boolean }) {
   const [isLive, setIsLive] = useState(false)
   const [isBehind, setIsBehind] = useState(false)
   const every = isLive && !isBehind ? TEAM_CHAT_LIVE_POLL_MS : TEAM_CHAT_POLL_MS
-  // Also while it is only seen, beside the panel that has the keys.
+  // Also while another panel has the focus, as long as the room can be seen.
   const { value, error, refresh } = useRequest('team-chat', listTeamMessages, {
     every,
     onAnswer: ({ backend, messages }) =>

@@ -22,13 +22,13 @@ export async function postTeamMessage(author: TeamChatAuthor, body: string): Pro
   if (!answer.ok) throw new Error(answer.error || 'post failed')
 }
 
-/** Two members may have the same name, and a name may be typed. */
+/** Goes by ids where there are two, since members may share a name. A typed name has no id. */
 export function isOwnMessage(message: TeamChatMessage, author: TeamChatAuthor): boolean {
   const { author_id, author_name } = message
   return author_id && author.id ? author_id === author.id : author_name === author.name
 }
 
-/** Without a shared database, the agents are all that the team's list knows. */
+/** Tells people from agents: without a shared database, the team's list holds agents alone. */
 export function isPerson({ id }: Pick<TeamChatAuthor, 'id'>): boolean {
   return !id?.startsWith('agent:')
 }
@@ -39,7 +39,7 @@ export function loadTeamChatAuthor(): TeamChatAuthor {
     const author = { id: text(id) || null, name: text(name) }
     if (isPerson(author)) return author
   } catch {
-    // Then nobody has written here yet.
+    // A damaged record counts as none.
   }
   return { id: null, name: '' }
 }
