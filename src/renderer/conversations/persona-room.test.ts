@@ -3,8 +3,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import type { ChatEvent, ChatEventPush } from '../../shared/conversations/chat-events.ts'
 import type { NotificationItem } from '../../shared/notifications/types.ts'
+import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import { pageState } from '../page-state.ts'
-import { storeWorkHandoff } from '../workbench/chat-hand-off.ts'
+import { storeWorkHandoff, takeWorkHandoffBrief } from '../workbench/chat-hand-off.ts'
 import { findCompletions } from './completions.ts'
 import { OUTLIVES_PAGE, type Spec } from './messages.ts'
 import { createPersonaRoom } from './persona-room.ts'
@@ -352,6 +353,11 @@ test('a brief from another screen waits for its own room, and not for long', asy
     expect(room.draft.text()).toBe(brief)
   }
   expect(room.state.get().mode).toBe('work')
+})
+
+test('a brief of a screen without a folder is for the room in the Core', () => {
+  storeWorkHandoff('hadrel', null, 'Fix it')
+  expect(takeWorkHandoffBrief('hadrel', BUILTIN_ID)).toMatchObject({ text: 'Fix it' })
 })
 
 test('a brief gives way to the next one, but for what the operator wrote or changed', async () => {

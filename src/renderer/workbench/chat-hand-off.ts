@@ -1,4 +1,5 @@
 import { record } from '../../shared/values.ts'
+import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import { pageState } from '../page-state.ts'
 import { sendWindowEvent } from './window-events.ts'
 
@@ -53,7 +54,8 @@ export function takeWorkHandoffBrief(
   const handoff = parseHandoff(stored)
   const isForOther =
     handoff &&
-    (handoff.agentId !== agentId || (handoff.workspaceId || 'core') !== (workspaceId || 'core'))
+    (handoff.agentId !== agentId ||
+      (handoff.workspaceId || BUILTIN_ID) !== (workspaceId || BUILTIN_ID))
   if (isForOther) return null
   pageState.remove(WORK_HANDOFF_KEY)
   return handoff && { text: handoff.brief, isTyped: handoff.isTyped }
