@@ -3,7 +3,7 @@ import { join } from 'node:path'
 
 const CALLS = '.orrelin/runner-calls.jsonl'
 
-/** Approvals fail in the way of `trouble` that their id names, checks in that of `STAND_IN_RUNNER`. */
+/** An approval's id, or for connectors `STAND_IN_RUNNER`, may name one of the kinds of `trouble`. */
 const SCRIPT = `const { appendFileSync, readFileSync, writeFileSync } = require('node:fs')
 const [option, id] = process.argv.slice(2)
 const { ORRELIN_RUNNER_WRITE_LANE: lane, SHOP_TOKEN: token, STAND_IN_RUNNER: wrong } = process.env

@@ -83,7 +83,7 @@ export function createDockAreas({ state, storage, now = Date.now }: DockAreaPart
       }
     },
     saveSoon,
-    /** Saves a dock's layout without delay, so that even a power cut can't bring the old one back. */
+    /** Saves a dock's layout without delay: else a power cut soon after would bring the old one back. */
     saveNow(region: DockRegion): void {
       saveSoon(region)
       storage.flush(LAYOUT_KEYS[region].layout)

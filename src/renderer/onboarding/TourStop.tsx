@@ -5,7 +5,7 @@ import { GRID_PRESETS } from '../workbench/grid-presets.ts'
 import type { TourStopId } from './tour-rules.ts'
 import styles from './WelcomeTour.module.css'
 
-/** The cards that the tour invites to start: its one row has no room for all presets. */
+/** The presets whose keys the tour shows: its one row has no room for all. */
 const STARTS = GRID_PRESETS.filter(({ id }) => ['claude', 'codex', 'kimi', 'shell'].includes(id))
 
 interface TourStopProps {

@@ -6,7 +6,7 @@ import { createSharedTexts, type TextChange } from './shared-texts.ts'
 
 /** A store of texts by key, which saves what is written within a second. */
 export interface PageStorage {
-  /** Reads a short text. Items, which are long, come by `PageState.load`. */
+  /** Reads a short text, or a conversation that was loaded. Other items come by `PageState.load`. */
   read(key: string): string | null
   /** A function makes its text only when it is sent, read or flushed. */
   write(key: string, text: string | (() => string)): void

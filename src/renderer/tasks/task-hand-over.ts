@@ -34,7 +34,7 @@ export function taskBrief({ id, title, due, priority, notes }: TaskRecord): stri
   ].join('\n\n')
 }
 
-/** The brief waits in the agent's room for the operator to send it. False when it suits no agent. */
+/** Leaves the brief in the agent's room, for the operator to send. False when no agent is found. */
 export function handToAgent(task: TaskRecord, workspaceId: string | null): boolean {
   const agentId = guessTaskOwner(task)
   if (!agentId) return false

@@ -8,7 +8,7 @@ interface AgentFlagsProps extends RosterCardProps {
   isInSession: boolean
 }
 
-/** Short facts on an agent's card. `AgentSources` names the file that each was read from. */
+/** Short facts on an agent's card. `AgentSources` names the files that they were read from. */
 export function AgentFlags({ agent, entry, liveCount, isInSession }: AgentFlagsProps) {
   const registryOk = useAgentsState((state) => state.probe.registryOk)
   const { mind, status } = entry ?? {}

@@ -9,7 +9,7 @@ import { storedAcks, storedPins } from '../state/monitor-state.ts'
 import { AutomationRowCard } from './AutomationRowCard.tsx'
 import styles from './AutomationRows.module.css'
 
-/** How many rows are drawn at once: as many as a large window shows. */
+/** How many rows are drawn without delay: as many as a large window shows. The others follow. */
 const AT_ONCE = 30
 const NO_ROWS: readonly AutomationRow[] = []
 

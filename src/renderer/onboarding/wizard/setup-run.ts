@@ -3,7 +3,7 @@ import { findConnection, findWorkspaceId } from './connection.ts'
 import type { SetupRunState, WizardParts } from './wizard-state.ts'
 
 const ONBOARDING_CONNECT_POLL_MS = 2000
-/** So many, as feeds are sorted by the text of their times: one in another zone may stand far down. */
+/** Feeds sort their times as text: a new notification from another time zone may stand far down. */
 const NOTIFICATIONS_READ = 500
 const ACTIVITY_LIMIT = 50
 const RAW_LENGTH = 20_000

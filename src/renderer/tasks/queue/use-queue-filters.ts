@@ -13,7 +13,7 @@ export function useQueueFilters(
   const [query, setQuery] = useState('')
   const [isRestored, setRestored] = useState(false)
 
-  // Restores the owner filter only for an owner with tasks: else the list would be empty without a hint.
+  // Restores the owner filter only for an owner with tasks: others have no chip that would show it.
   useEffect(() => {
     if (isRestored || !loadedOnce || !ok) return
     setRestored(true)

@@ -61,7 +61,7 @@ type ChangeRequest = (
 export function createTaskStore({ bridge, announce, tellChanged }: TaskStoreParts) {
   const state = createStore<TaskListState>(NOTHING_LOADED)
   const turns = new Map<string, Promise<unknown>>()
-  /** The notes that the operator saw at each change, whose new notes may keep a part of them. */
+  /** The notes that the operator saw at each change: new notes were made from them. */
   const notesBefore = new WeakMap<LocalChange, string | undefined>()
 
   const apply = (next: (before: TaskListState) => TaskListState) => state.set(next(state.get()))
@@ -95,7 +95,7 @@ export function createTaskStore({ bridge, announce, tellChanged }: TaskStorePart
     return turn
   }
 
-  /** Gives later notes the base of refused ones that they go on from, and so brings those along. */
+  /** Notes that go on from refused ones get their base, so that the refused words are sent with them. */
   function passNotesOn(id: string, refused: LocalChange): void {
     for (const change of state.get().inFlight.get(id)?.changes ?? []) {
       if (notesBefore.get(change) !== refused.fields.notes) continue
