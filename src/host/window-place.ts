@@ -8,7 +8,7 @@ type Bounds = Partial<Record<'left' | 'top' | 'width' | 'height', number>>
 
 /** How far a window is moved off one that it would cover, in pixels: about a title bar. */
 const STEP = 30
-/** Shifts go round in so many steps: each start opens where the last window stood, and would drift. */
+/** After so many steps, shifts begin anew: starts open where the last window stood, and would drift. */
 const STEPS = 6
 
 /** Where a new window covers no other and stays on the screen. Undefined if it needn't or can't move. */

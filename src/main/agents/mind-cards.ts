@@ -14,7 +14,7 @@ const TIMES = ['updated', 'updated_at', 'valid_from', 'recorded_at', 'created', 
 /** The folder of cards that were copied for a single run. They don't count. */
 const PACKETS = 'context-packets'
 
-/** The cards below a folder whose status is "active", "canon" or missing. */
+/** The cards below a folder that have the status "active" or "canon", or none. */
 export async function readMindCards(folder: string): Promise<OwnedCard[]> {
   const cards: OwnedCard[] = []
   await walk(folder, Number.POSITIVE_INFINITY, (file) => {

@@ -1,4 +1,4 @@
-/** At this many live terminals, new workers are refused: a screen and a machine bear no more. */
+/** At this many live terminals, new workers need an `override`: a screen and a machine bear no more. */
 export const GRID_LIVE_HARD_CAP = 24
 
 export interface WorkLaunchOptions {

@@ -76,7 +76,7 @@ export function agentOfNode(nodeId: string): string | null {
   return /^(?:agent|sat):([^:]+)/.exec(nodeId)?.[1] ?? null
 }
 
-/** Whether a folder's graph sent it: the Core's has other node ids, and only relative paths. */
+/** Whether only a folder's graph can have sent it: it names an agent's node or an absolute path. */
 export function comesFromFolderGraph(message: DocumentMessage): boolean {
   if ('nodeId' in message) return agentOfNode(message.nodeId) !== null
   return 'path' in message && isAbsolutePath(message.path)

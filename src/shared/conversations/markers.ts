@@ -7,7 +7,7 @@ interface BoardroomSeatSegment {
 }
 
 const SEAT_LINE = /^[ \t]*@@seat:([a-z][a-z0-9-]*)@@[ \t]*\r?$/gm
-/** A marker still being written, even behind a word, which stays. Looks ahead to walk a run once. */
+/** A marker that is still being written. A word right before it stays. The lookahead keeps this fast. */
 const UNFINISHED_SEAT_LINE =
   /^[ \t]*@(?:@[a-z:@-]*)?$|(?<![a-z:@-])(?=[a-z:@-]*$)([a-z:@-]*?)@@[a-z:@-]*$/im
 

@@ -7,6 +7,6 @@ export const ROOT_FILES_LISTED = 200
 /** A search by file name ends with this many hits. */
 export const SEARCH_HITS = 160
 
-/** The same for a search below a single folder, which is asked for as the node `folder:<path>`. */
+/** Hits that end a search below a single folder, which is asked for as the node `folder:<path>`. */
 export const FOLDER_SEARCH_HITS = 400
 export const FOLDER_NODE = 'folder:'

@@ -15,7 +15,7 @@ export interface RunEvent {
   rc?: number | null
   /** The run's log, an absolute path. */
   log?: string | null
-  /** The run was matched to the job by a similar name alone: it may be another job's. */
+  /** The run may be another job's: several jobs fit it, or this one does so only in part. */
   isGuess?: boolean
   [extra: string]: unknown
 }

@@ -166,7 +166,7 @@ const PASSWORDS_AND_SIGN_INS: readonly SecretShape[] = [
   },
   {
     kind: 'address with a password',
-    // Neither a placeholder counts, nor a port behind which a list goes on with an email address.
+    // Leaves out placeholders, and a port in a list that goes on with an email address.
     pattern:
       /(:\/\/[^\s:/@"'<>,]{0,200}:)(?!\d{1,5}["'<>,;|?#)\]}`])(?!(?:\$?\{[^\s{}]*\}|\$[A-Z_]+|<[^\s<>]*>|\*+|\[(?:redacted|REDACTED)[\w-]*\])@)[^\s/]+@/,
     mask: '$1[REDACTED]@',

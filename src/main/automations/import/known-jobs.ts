@@ -15,7 +15,7 @@ const SIGNS: (keyof Found)[][] = [
   ['schedule', 'purpose'],
   ['purpose'],
 ]
-/** Fields that tell a job unless its definition names a cron command: many end alike, and lines move. */
+/** Weaker fields, no use where a cron command is named: many commands end alike, and lines move. */
 const WEAK_SIGNS: (keyof Found)[][] = [['name'], ['id']]
 
 /**
