@@ -36,7 +36,7 @@ export function createConversations(
   const preambles = createPreambles(CORE_ROOT)
   const runs = createChatRuns(app)
   const startChatTurn = createChatTurns(app, clock)
-  // Consults work where the operator is. Of a build spec, pages name the workspace, never a folder.
+  // Pages name a workspace, never a folder. Without one, an agent reads where the operator is.
   const folder = (workspaceId?: unknown) =>
     canonicalChatCwd(defaultWorkspaceRoot(app.startup, workspaces, text(workspaceId)))
   const consult = createConsult(app, { preamble: preambles.chatPersonaPreamble, folder })

@@ -164,7 +164,7 @@ export function createSessions(
   return {
     sessions: sessions as ReadonlyMap<string, Pty>,
     sessionOwners: sessionOwners as ReadonlyMap<string, Page>,
-    /** The latest sessions that the operator ended: the others ended by themselves. */
+    /** The latest sessions that the operator or the end of their page closed, not their own program. */
     closed: closed as ReadonlySet<string>,
     delivery,
     startSession,
