@@ -19,7 +19,7 @@ const IGNORED = '!!'
 const SLOW_MS = 2000
 
 interface Answer {
-  /** All that was found, to be compared with the next answer. */
+  /** All marks, to be compared with those of the next answer. */
   text: string
   statuses: GitStatuses
   /** Milliseconds. */
@@ -45,7 +45,7 @@ interface Look {
 
 /**
  * Keeps what git says of a folder for a while. After a change it is asked again sooner where it is
- * quick, so that it takes no more than a fifth of the time.
+ * quick. Unless a page asks, it takes no more than a fifth of the time.
  */
 export function createGitLooks(
   repositoryRoot: (folder: string) => string | null,
@@ -54,19 +54,18 @@ export function createGitLooks(
   const looks = new Map<string, Look>()
   const queue = createQueue(LOOKS_AT_ONCE)
 
-  /** Milliseconds until git may be asked again. */
-  function restOf({ endedAt, isOutdated }: Look, { took }: Answer): number {
-    const rest = isOutdated ? Math.min(FRESH_MS, took * 4) : FRESH_MS
-    return endedAt + rest - performance.now()
+  function isFresh({ answer, endedAt, isOutdated }: Look): boolean {
+    if (!answer) return true
+    const rest = isOutdated ? Math.min(FRESH_MS, answer.took * 4) : FRESH_MS
+    return performance.now() < endedAt + rest
   }
 
   /** Whoever was given an answer older than a change is told once git says something else. */
   function followChange(look: Look, answer: Answer): void {
     if (!look.isOutdated) return
-    look.again ??= setTimeout(() => begin(look.folder), restOf(look, answer)).unref()
+    const rest = look.endedAt + answer.took * 4 - performance.now()
+    look.again ??= setTimeout(() => begin(look.folder), rest).unref()
   }
-
-  const isFresh = (look: Look) => !look.answer || restOf(look, look.answer) > 0
 
   function begin(folder: string): Look {
     const last = looks.get(folder)
@@ -154,9 +153,10 @@ async function askGit(folder: string, root: string): Promise<Answer> {
     : records.filter(({ code }) => code === IGNORED)
   const isAllIgnored = ignored.some(({ path }) => way.startsWith(path))
   const found = isAllIgnored ? changed : [...changed, ...ignored]
+  const statuses = collectGitStatuses(root, found)
   return {
-    text: found.map(({ code, path }) => `${code} ${path}`).join('\0'),
-    statuses: collectGitStatuses(root, found),
+    text: [...statuses.entries, ...statuses.ignored].join('\0'),
+    statuses,
     took: performance.now() - startedAt,
   }
 }
