@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename } from 'node:path'
 import type { Page, Stop } from '../../host/api.ts'
+import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import type { App } from '../application/app.ts'
 import { type Clock, systemClock } from '../application/clock.ts'
 import { safeStat } from '../application/storage/files.ts'
@@ -105,8 +106,11 @@ export function createWorkspaceWatchers({
 
   /** The innermost folder first, for a change belongs to that one. */
   function currentRoutes(): WatchRoute[] {
+    // A link in the place of a connected folder can lead anywhere.
+    const isItself = (path: string) => realPathOrSame(path) === path
     return folders()
       .filter(({ id, path }) => id !== '' && existsSync(path))
+      .filter(({ id, path }) => id === BUILTIN_ID || isItself(path))
       .map(({ id, name, path }) => {
         const root = realPathOrSame(path)
         return { id, name: name || basename(root) || 'Workspace', root }
@@ -140,7 +144,7 @@ export function createWorkspaceWatchers({
     places = new Map(
       folders().map(({ path }) => {
         const status = safeStat(path)
-        return [path, `${status?.dev} ${status?.ino}`]
+        return [path, `${status?.dev} ${status?.ino} ${realPathOrSame(path)}`]
       }),
     )
     const isChanged = [...places].some(([path, found]) => (before.get(path) ?? found) !== found)

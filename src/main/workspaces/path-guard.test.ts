@@ -82,6 +82,14 @@ describe('approved roots', () => {
     }
   })
 
+  it('follows no link in the place of a missing folder', () => {
+    symlinkSync(base, join(base, 'moved'))
+    userRoots.push(root(join(base, 'moved'), false))
+    expect(guard.assertAllowedPath(join(base, 'work'))).toBe(join(base, 'work'))
+    expect(() => guard.assertAllowedPath(join(base, 'moved/work'))).toThrow("isn't there now")
+    expect(() => guard.assertAllowedPath(join(base, 'outside'))).toThrow(OUTSIDE_ROOTS)
+  })
+
   it('lets commands, and only them, run in the app folder', () => {
     expect(guard.assertAllowedCommandCwd(join(base, 'app'))).toBe(join(base, 'app'))
     expect(() => guard.assertAllowedPath(join(base, 'app'))).toThrow(OUTSIDE_ROOTS)

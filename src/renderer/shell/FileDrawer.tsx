@@ -50,7 +50,7 @@ export function FileDrawer({ workbench }: { workbench: Workbench }) {
             <h2>Explorer</h2>
             {isMissing ? (
               <>
-                <p>There is nothing at {visibleSigns(folder.path)}.</p>
+                <p>The folder isn't at {visibleSigns(folder.path)} now.</p>
                 <p>
                   Put the folder back, or show where it is now: its chats and unsaved text go along.
                 </p>

@@ -111,7 +111,7 @@ function WorkspaceMenu({ workbench }: { workbench: Workbench }) {
                 <button
                   type="button"
                   aria-label={`${name} is missing. Find folder`}
-                  title={`There is nothing at ${visibleSigns(path ?? '')}. Show where the folder is now`}
+                  title={`The folder isn't at ${visibleSigns(path ?? '')}. Show where it is now`}
                   className={styles.find}
                   onClick={() => void workspaces.locate(id)}
                 >
