@@ -3,8 +3,8 @@ import { setImmediate } from 'node:timers/promises'
 const SLICE_MS = 8
 
 /**
- * Long scans call this between steps. It answers other work of the process, terminals above all,
- * whenever the scan has held the event loop for a while.
+ * Makes a function for long scans to call between steps. Whenever the scan has held the event loop for
+ * a while, it lets the process do its other work, terminals above all.
  */
 export function createBreather(): () => Promise<void> | undefined {
   let sliceEnd = performance.now() + SLICE_MS

@@ -36,7 +36,7 @@ export function createCoreCommits({
     changeCore: <Result>(work: (commit: Commit) => Promise<Result>): Promise<Result> =>
       queue(() => work(commit)),
 
-    /** What the operator edited. */
+    /** Commits what the operator edited, and logs it as their action. */
     commitCore: (paths: string[], message: string, removeLock: boolean) =>
       queue(async () => {
         const result = await commit(paths, message, removeLock)

@@ -131,7 +131,7 @@ test.skipIf(!existsSync(OTHER_DRIVE))(
         writeFileSync(join(here, name), `new ${count}`, { flag: 'r+' })
         written.set(name, `new ${count}`)
       } catch {
-        // It has left already.
+        // The file has been moved already.
       }
       await setImmediate()
     }
@@ -268,7 +268,7 @@ test('drops that would lose something are refused', async () => {
     reason(`${held} moved`),
   )
   expect(await drop(join(core, 'old/clients'), core)).toMatchObject(reason(`${held} replaced`))
-  // Of one that is gone nothing could be saved.
+  // Unsaved edits of a file that is gone stand in nobody's way: only "plan" is named.
   for (const name of ['gone', 'plan']) unsaved.add(join(core, 'drafts', name))
   expect(await drop(join(core, 'old/drafts'), core)).toMatchObject(
     reason('it would replace unsaved changes to "plan". Save or discard them first.'),

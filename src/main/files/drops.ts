@@ -20,13 +20,13 @@ interface DropSources {
   copyWork: CopyWork
 }
 
-/** Usually a thread's. */
+/** Copies and removes dropped items: outside tests, in a thread of its own. */
 export interface CopyWork {
   copyTree: (...copy: Parameters<typeof copyTree>) => Promise<Stamps | null>
   removeCopied: (copied: Stamps) => Promise<boolean>
 }
 
-/** Most copies are done sooner, and need no words. */
+/** Also the time before the first progress is shown: most copies are done sooner. */
 const PROGRESS_EVERY_MS = 500
 
 export function createDrops(parts: DropSources) {
@@ -35,7 +35,7 @@ export function createDrops(parts: DropSources) {
   const queue = createQueue()
   let copying: CopyState | null = null
 
-  /** Tells the page how far it is. */
+  /** Copies an item, and tells the page how far it is. */
   async function copyTold(page: Page, source: string, copy: string, isMove: boolean) {
     const state = createCopyState()
     copying = state

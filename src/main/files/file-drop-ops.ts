@@ -22,11 +22,11 @@ interface DropRules {
   /** Whether a source outside the roots may be copied in. */
   mayEnter: (source: string) => boolean
   confirmOverwrite: (target: string) => Promise<boolean>
-  /** Fails where there is none. */
+  /** Fails where there is no trash. */
   moveToTrash: (path: string) => Promise<void>
-  /** Paths of files there with edits that nobody saved. */
+  /** Paths of files with unsaved edits in a folder, or of the file itself. */
   unsavedIn: (path: string) => Promise<string[]>
-  /** Told at once: the next source may wait for an answer of the operator. */
+  /** Called right after each move, since the next source may wait for the operator's answer. */
   onMoved: (move: ItemMoved) => Promise<void>
   copies: TreeCopies
 }
@@ -79,7 +79,7 @@ async function dropOne(src: string, folder: string, rules: DropRules): Promise<D
   const internal = isMovedLink || (link === null && isWithinRoots(source, rules.roots))
   if (!internal && !rules.mayEnter(src)) throw new Error(OUTSIDE_ROOTS)
   const target = join(folder, basename(source))
-  // Two names of one file are one file as well.
+  // The target may also be another hard link to the source's file.
   if (isSamePlace(folder, dirname(source)) || isSamePlace(target, source)) {
     return { src, status: 'skipped', reason: 'same-location' }
   }
@@ -88,7 +88,7 @@ async function dropOne(src: string, folder: string, rules: DropRules): Promise<D
   for (const root of rules.roots) {
     const connected = root.path && realPathForGuard(root.path)
     if (!connected || !existsSync(connected)) continue
-    // The Core may be reached through a link.
+    // The source may be a link through which the Core is reached.
     const isOnTheWay = internal && isInside(resolve(root.path), source)
     if (isOnTheWay || (internal && holds(source, connected))) {
       throw new Error(heldBack(source, connected, 'moved'))
@@ -131,7 +131,7 @@ function heldBack(item: string, connected: string, change: 'moved' | 'replaced')
   return `It holds the connected folder "${basename(connected)}" and can't be ${change}`
 }
 
-/** Answers the name it keeps where there is no trash. What was replaced is never deleted. */
+/** Moves a replaced item to the trash. If that fails, it stays, and its name is answered. */
 async function discard(former: string, rules: DropRules): Promise<string | null> {
   try {
     await rules.moveToTrash(former)
@@ -147,13 +147,13 @@ function isWithinRoots(path: string, roots: readonly ApprovedRoot[]): boolean {
 }
 
 interface Arrival {
-  /** The name under which the item lies that was replaced. */
+  /** The name under which a replaced item was set aside. Null when nothing was replaced. */
   former: string | null
-  /** False when all of the source stayed where it was, as on a drive that is only read. */
+  /** False when the whole source stayed where it was, as on a read-only drive. */
   isTaken: boolean
 }
 
-/** Like `place`, also to another drive. */
+/** Renames the source. To another drive it is copied instead, and then removed. */
 async function moveInto(source: string, target: string, copies: TreeCopies): Promise<Arrival> {
   try {
     return { former: place(source, target), isTaken: true }
@@ -184,11 +184,11 @@ function linkAt(path: string): string | null {
   return lstatSync(link, { throwIfNoEntry: false })?.isSymbolicLink() ? link : null
 }
 
-/** What a link has to say in another folder to lead to the same place as before. */
+/** The text with which a relative link, moved into `folder`, still leads to the same place. */
 function linkText(link: string, folder: string): string {
   const text = readlinkSync(link)
   if (isAbsolute(text) || !existsSync(link)) return text
-  // To the folder that it comes to lie in, the way is empty, which no link may be.
+  // For a link to its own new folder the relative path is empty, which no link may be.
   return relative(folder, resolve(dirname(link), text)) || '.'
 }
 
@@ -209,9 +209,9 @@ function stageBeside(target: string): string {
 }
 
 /**
- * Gives an item its new name in one step: whenever the app ends, it has the old name or the new
- * one. What has that name already is set aside first, and put back when that fails. Answers the name
- * under which it lies then. Never waits, so that no save of the app's own comes in between.
+ * Gives an item its new name in one step: whenever the app ends, it has the old name or the new one.
+ * What has that name already is set aside first, and put back if the step fails. Answers the name that
+ * it was set aside under, or null. Never waits, so that no save of the app's own comes in between.
  */
 function place(item: string, target: string): string | null {
   if (!exists(target)) {
@@ -229,13 +229,13 @@ function place(item: string, target: string): string | null {
   return basename(former)
 }
 
-/** Should the app end before the swap does, the operator finds it. Names may be 255 bytes long. */
+/** Names a replaced item so that the operator knows it. Cut, since names hold 255 bytes at most. */
 function besideUnderReadableName(target: string): string {
   const name = [...basename(target)].slice(0, 50).join('')
   return join(dirname(target), `${name}.replaced-${randomBytes(6).toString('hex')}`)
 }
 
-/** A link to nowhere takes the name all the same. */
+/** True also for a broken link, which takes up its name like any file. */
 function exists(path: string): boolean {
   return lstatSync(path, { throwIfNoEntry: false }) !== undefined
 }

@@ -65,7 +65,7 @@ export function createEntries(
   function reader(patience?: number) {
     const { decoration, isHidden } = git.reader(connectedFolders(), patience)
 
-    /** What a file surface shows of a folder, in the order of the file system. */
+    /** The entries of a folder that listings show, in the order of the file system. */
     async function* visibleChildren(folder: string): AsyncGenerator<Dirent> {
       const breathe = createBreather()
       for (const child of folderEntries(folder)) {

@@ -8,7 +8,7 @@ import { createGitLooks } from './git-looks.ts'
 import { comparablePath, foldersAbove, type GitStatuses } from './git-status.ts'
 
 const MAX_LEVELS_UP = 40
-/** Entries are listed without their marks when git takes longer. */
+/** When git takes longer, entries are listed with the marks of its last answer, or with none. */
 const PATIENCE_MS = 500
 
 export type GitDecorations = ReturnType<typeof createGitDecorations>
@@ -26,7 +26,7 @@ const UNDECORATED: EntryDecoration = { ignored: false, hidden: false, status: nu
 interface DecorationSettings {
   /** Milliseconds that one request waits for git, however many repositories it looks at. */
   patience?: number
-  /** Told of a folder that was decorated too early. */
+  /** Called when a folder's marks turn out to differ from those that its entries were listed with. */
   onLateAnswer?: (folder: string) => void
 }
 
@@ -34,7 +34,7 @@ export function createGitDecorations({
   patience = PATIENCE_MS,
   onLateAnswer,
 }: DecorationSettings = {}) {
-  /** Null: in no repository. First answers hold until the app ends. */
+  /** By folder, null outside repositories. What was found once holds until the app ends. */
   const repositoryRoots = new Map<string, string | null>()
   const looks = createGitLooks(repositoryRoot, onLateAnswer)
 
@@ -62,15 +62,15 @@ export function createGitDecorations({
 
   return {
     /**
-     * Looks entries up for one request: every entry is judged by the same answers of git. What lies
-     * around a connected folder says nothing about the files in it.
+     * Looks entries up for one request, all by the same answers of git. That a repository ignores a
+     * connected folder, or one above it, hides none of the files inside.
      */
     reader(connected: readonly string[], longest = patience) {
       const end = performance.now() + longest
       const answers = new Map<string, GitStatuses>()
       const places = new Map<string, string>()
 
-      /** The folder whose entries are judged together with those of this one. */
+      /** Where git runs for a folder: the innermost connected one around it, or its repository's top. */
       function placeAround(folder: string): string | null {
         const root = repositoryRoot(folder)
         if (!root) return null
@@ -92,7 +92,7 @@ export function createGitDecorations({
         return answer
       }
 
-      /** Answers at once when git has answered for the entry's surroundings. */
+      /** Answers without a promise once git has answered for the place that the entry lies in. */
       function decoration(
         path: string,
         isFolder: boolean,
@@ -111,7 +111,7 @@ export function createGitDecorations({
         isHidden(path: string, isFolder: boolean): boolean | Promise<boolean> {
           const entry = resolve(path)
           if (placeOf(entry, isFolder) === entry) {
-            // No repository hides itself, but git can begin with it meanwhile.
+            // A repository's own folder is never hidden. Git begins early with the marks inside it.
             void look(entry)
             return false
           }
@@ -145,7 +145,7 @@ function decorate(
   }
 }
 
-/** Repositories ignore the layer as a rule; the operator sees it. */
+/** The workspace's layer is shown to the operator even where git ignores it. */
 function isOrrelinLayerPath(path: string): boolean {
   return path.split(sep).includes(LAYER_DIR)
 }

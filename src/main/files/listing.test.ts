@@ -201,7 +201,7 @@ test('a search looks at names and paths of the chosen folder only', async () => 
   writeFiles(outside, { 'src-notes.md': '' })
   const search = async (nodeId: string) =>
     (await handlers['kelvo:searchWorkspace'](PAGE, ' SRC ', nodeId)).map(({ path }) => path)
-  // Whether there is one doesn't show either.
+  // Outside, a missing folder is refused like any other, so nobody learns that it is missing.
   for (const folder of [outside, join(outside, 'none')]) {
     await expect(search(`folder:${folder}`)).rejects.toThrow('outside approved roots')
   }

@@ -25,12 +25,12 @@ import { walk } from './walk-files.ts'
 import { WORKSPACE_NODE } from './workspace-map.ts'
 
 const MAX_ENTRIES_PER_FOLDER = 240
-/** The explorer's first level is more than a glimpse into a folder, but a page can't take it all. */
+/** For the explorer's first level, which should be whole, though a page can't take a million entries. */
 const MAX_TOP_ENTRIES = 2000
 const MAX_DEPTH = 4
 /** Enough for a million files. */
 const SEARCH_MS = 10_000
-/** Git gives up before. */
+/** How long to wait for git's answer: longer than a single git may run. */
 const GIT_MS = 5000
 const NOTHING_SO_FAR = `Nothing found in ${SEARCH_MS / 1000} seconds, which was too short to look everywhere. Search in a smaller folder.`
 
@@ -61,7 +61,7 @@ export function createListing({
   nodeMappedPaths,
   searchNames,
 }: ListingSources) {
-  /** A single file that the operating system opened says nothing about its folder. */
+  /** False for a single file that the operating system had the app open: its folder stays closed. */
   function isInsideRoots(target: string): boolean {
     try {
       workspaces.assertInsideAllowedRoots(target)
@@ -98,7 +98,7 @@ export function createListing({
       return listed
     },
 
-    /** Below a node's folders, or below any folder when its path is given as `folder:<path>`. */
+    /** Searches below a node's folders, or below any folder that is given as `folder:<path>`. */
     async searchWorkspace(words: string, nodeId: string): Promise<FileEntry[]> {
       const query = words.trim()
       if (!query) return []
@@ -110,7 +110,7 @@ export function createListing({
       const connected = workspaces.userWorkspaceRoots().map(({ path }) => path)
       const starts = roots.map((root) => {
         const path = workspaces.assertAllowedPath(root)
-        // What lies around a connected folder says nothing about the files in it.
+        // A connected or searched folder's name, or one around it, mustn't make hits of all files in it.
         const isOwnWorld = folder !== null || connected.includes(root)
         return { path, way: isOwnWorld ? '' : wayInto(path) }
       })
@@ -128,7 +128,7 @@ export function createListing({
     /** The newest files of one of the Core's own folders. */
     async browseRoot(rootKey: string): Promise<RootFileEntry[]> {
       if (!FILE_ROOTS.includes(rootKey)) throw new Error('Unknown file root')
-      // The newest files of all would be what programs write and git ignores.
+      // Waits for git, since the newest files would mostly be those that programs write and git ignores.
       const reader = entries.reader(GIT_MS)
       const files: RootFileEntry[] = []
       await walk(join(startup.CORE_ROOT, rootKey), 2, async (path) => {

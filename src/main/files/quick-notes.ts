@@ -27,8 +27,8 @@ interface NoteSources {
 /** Notes lie in the active workspace, for the operator's other tools to read. */
 export function createQuickNotes({ startup, workspaces, now = () => new Date() }: NoteSources) {
   /**
-   * The whole path is guarded: a folder from elsewhere may hold links on the way. They may lead to
-   * another approved place, but the last one would lead notes into a file of any kind.
+   * The whole path is guarded, since a folder from elsewhere may hold links on the way. Its folders may
+   * be links to other approved places. The file itself may not: notes would go into a file of any kind.
    */
   function notesFileForActiveWorkspace(): string {
     const file = join(activeFolder(), NOTES_FILE)
@@ -81,7 +81,7 @@ function isNote(row: unknown): row is QuickNote {
   return isRecord(row) && typeof row.text === 'string' && typeof row.ts === 'string'
 }
 
-/** A ledger that can't be set aside goes on growing: the note matters more. */
+/** Sets a large file of notes aside. Where that fails, it goes on growing: the new note matters more. */
 function rotate(file: string, now: Date): void {
   if ((safeStat(file)?.size ?? 0) < NOTES_ROTATE_BYTES) return
   const archive = join(dirname(file), `notes-archive-${now.toISOString().slice(0, 10)}`)
@@ -90,6 +90,6 @@ function rotate(file: string, now: Date): void {
   try {
     renameSync(file, free)
   } catch {
-    // See above.
+    // The file goes on growing.
   }
 }

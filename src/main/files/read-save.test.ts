@@ -73,7 +73,7 @@ test('a save replaces the text of an existing file and nothing else', async () =
 test('a save goes into the file itself, but over nothing that came at the same moment', async () => {
   const folder = temporaryFolder({ 'a.md': 'old' })
   const path = join(folder, 'a.md')
-  // Whoever has the file open, as a container, goes on seeing this one.
+  // The hard link stands for a container that has the file open, and must see the new text.
   linkSync(path, join(folder, 'elsewhere'))
   let meanwhile = () => {}
   let afterwards = () => {}

@@ -100,7 +100,7 @@ function referenceTerms(
   target: string,
   { CORE_ROOT, WORKSPACE_ROOT }: Pick<StartUp, 'CORE_ROOT' | 'WORKSPACE_ROOT'>,
 ): string[] {
-  // Texts name a Core that is reached through a link by that link.
+  // Where the Core is reached through a link, files mention it by the link's path.
   const known = createCoreNaming(CORE_ROOT)(target)
   const terms = [
     target,

@@ -3,8 +3,8 @@ import { dirname } from 'node:path'
 import { isInside } from '../workspaces/path-boundary.ts'
 
 /**
- * For real paths. One folder can have several all the same: in another case where the file system
- * ignores it, or by a second mount.
+ * Whether two real paths lead to the same item. One folder can have several real paths: in another
+ * case where the file system ignores case, or by a second mount.
  */
 export function isSamePlace(a: string, b: string): boolean {
   const identity = identityOf(a)
@@ -22,7 +22,7 @@ export function holds(outer: string, inner: string): boolean {
   }
 }
 
-/** Null for what is missing, and where the file system numbers nothing. */
+/** Device and inode number. Null for a missing item, and where the file system has no such numbers. */
 function identityOf(path: string): string | null {
   const status = lstatSync(path, { bigint: true, throwIfNoEntry: false })
   return status?.ino ? `${status.dev}:${status.ino}` : null

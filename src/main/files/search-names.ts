@@ -4,7 +4,7 @@ import { searchForm } from '../../shared/search-form.ts'
 import { readFolder } from '../application/storage/files.ts'
 import { byText, type createEntries, shouldSkipEntry } from './file-entries.ts'
 
-/** A folder to be searched, and the way to it as the operator reads it: empty, or with its slash. */
+/** A folder to be searched. `way` is its path as the operator reads it: empty, or ending in a slash. */
 interface SearchedFolder {
   path: string
   way: string

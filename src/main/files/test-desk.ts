@@ -16,7 +16,7 @@ import { connectedPaths } from './workspace-paths.ts'
 
 export const PAGE = {} as Page
 
-/** Made here, not in a thread. */
+/** Copies items in the test's own thread. */
 export const COPIES: TreeCopies = {
   copyTree: (...copy) => treeCopies.copyTree(...copy, treeCopies.createCopyState().shared),
   removeCopied: treeCopies.removeCopied,

@@ -26,10 +26,10 @@ import { createBreather } from './breather.ts'
 
 const PIECE_BYTES = 1024 * 1024
 
-/** By path, each folder before what it holds: what tells whether an item was written to. */
+/** Size and modification time by path, to tell what was written to. Folders precede their contents. */
 export type Stamps = Map<string, string>
 
-/** Read and written by the copying thread and by the one that waits for it. */
+/** The count of copied items and the wish to stop, shared by the copying thread and the waiting one. */
 export function createCopyState(shared = new Int32Array(new SharedArrayBuffer(8))) {
   return {
     shared,
@@ -51,7 +51,7 @@ const STOPPED = Symbol('stopped')
 export async function copyTree(
   source: string,
   copy: string,
-  /** The source is to be removed afterwards: answers what it held. */
+  /** The source is to be removed afterwards: answers the stamps of all it held. */
   isMove: boolean,
   shared: Int32Array<SharedArrayBuffer>,
 ): Promise<Stamps | null> {
@@ -62,7 +62,7 @@ export async function copyTree(
     return breathe()
   }
 
-  /** Folders are closed to writing at last, or an unfinished copy could not be removed. */
+  /** Folders get their modes last: nothing could be copied into a read-only one, nor removed from it. */
   const modes: [folder: string, mode: number][] = []
 
   const piece = Buffer.allocUnsafe(PIECE_BYTES)
@@ -86,7 +86,7 @@ export async function copyTree(
     await copyItem(source, copy)
     for (const [folder, mode] of modes.reverse()) chmodSync(folder, mode)
     if (isMove) {
-      // Until the copy is on the disk itself, a power cut would cost both.
+      // The source is removed next. Until the copy is on the disk itself, a power cut would cost both.
       await flush(copy, step)
       const now: Stamps = new Map()
       await addStamps(source, now, step)
@@ -100,14 +100,14 @@ export async function copyTree(
       for (const [folder] of modes) chmodSync(folder, 0o700)
       rmSync(copy, { recursive: true, force: true })
     } catch {
-      // The first failure says more.
+      // Part of the copy may stay, but why the copying failed says more.
     }
     if (error === STOPPED) return null
     throw error
   }
 }
 
-/** Spares what was written since, and the folders around it. Answers whether anything went. */
+/** Removes a copied source, but for what was written to since. False when all of it stayed. */
 export async function removeCopied(copied: Stamps): Promise<boolean> {
   const breathe = createBreather()
   let hasRemoved = false
@@ -128,7 +128,7 @@ export async function removeCopied(copied: Stamps): Promise<boolean> {
 
 type Step = () => Promise<void> | undefined
 
-/** For many small files that is twice as fast as the system's own call, and it can be stopped. */
+/** Copies in pieces: twice as fast as the system's call for many small files, and can be stopped. */
 async function copyFile(from: string, to: string, status: Stats, piece: Buffer, step: Step) {
   if (status.size > piece.length && isShared(from, to)) {
     return utimesSync(to, status.atimeMs / 1000, status.mtimeMs / 1000)
@@ -153,7 +153,7 @@ async function copyFile(from: string, to: string, status: Stats, piece: Buffer, 
   }
 }
 
-/** Some file systems let a copy share the content of a file, whatever its size. */
+/** Clones a file where the file system can: the copy shares its content, whatever its size. */
 function isShared(from: string, to: string): boolean {
   try {
     copyFileSync(from, to, constants.COPYFILE_FICLONE_FORCE)
@@ -171,12 +171,12 @@ async function addStamps(path: string, stamps: Stamps, step: Step): Promise<void
   for (const name of readdirSync(path)) await addStamps(join(path, name), stamps, step)
 }
 
-/** Some file systems number their files anew at will. */
+/** Leaves out the inode number, which some file systems change at will. */
 function stampOf({ size, mtimeNs }: BigIntStats): string {
   return `${size} ${mtimeNs}`
 }
 
-/** As far as the system lets a file be flushed that is only read. */
+/** Flushes a copy to the disk, where the system does so for files that are opened for reading. */
 async function flush(path: string, step: Step): Promise<void> {
   await step()
   const status = lstatSync(path)
@@ -187,7 +187,7 @@ async function flush(path: string, step: Step): Promise<void> {
     try {
       fsyncSync(file)
     } catch {
-      // Not every system lets one.
+      // Not every system flushes files that are opened for reading.
     }
     closeSync(file)
   }

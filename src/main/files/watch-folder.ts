@@ -21,7 +21,7 @@ export type WatchFolder = (
 type Unsubscribe = () => void | Promise<void>
 
 const IGNORED = [...SKIPPED_NAMES].map((name) => `**/${name}`)
-/** Left to choose, the watcher would first look for another program that watches, and start it. */
+/** Left to choose, the watcher would first look for the program `watchman`, and start it. */
 const SYSTEM_WATCHERS: Partial<Record<NodeJS.Platform, watcher.BackendType>> = {
   darwin: 'fs-events',
   linux: 'inotify',
@@ -37,9 +37,9 @@ interface Restartable {
   startAfter(ended: Promise<unknown>): Promise<unknown>
 }
 
-/** All of this process. */
+/** All folder watches of this process. */
 const watches = new Set<Restartable>()
-/** One that begins while the last one is still ending would stay silent for good. */
+/** New watches wait for these: one that begins while the last one ends would stay silent for good. */
 const ending = new Set<Promise<unknown>>()
 
 function restartTogether(those: readonly Restartable[]): Promise<unknown> {
@@ -102,7 +102,7 @@ export const watchFolder: WatchFolder = (root, onChanges, onGone) => {
 
   function receive(error: Error | null, events: watcher.Event[]): void {
     if (error) {
-      // The system lost count, after too many changes for one.
+      // The system dropped events, as after too many at once: any file in the folder may have changed.
       console.error(`[workspace-watch] changes missed: ${root} ${error.message}`)
       onChanges([{ type: 'rename', path: root }])
       return
@@ -137,8 +137,8 @@ export const watchFolder: WatchFolder = (root, onChanges, onGone) => {
   async function restart(): Promise<void> {
     reread = null
     const startedAt = performance.now()
-    // While the former one lives, a new one would be given its incomplete picture. That of one that
-    // failed lives as long as any other folder is watched.
+    // A new watch would be given the incomplete tree that the last one of its folder had read, so that
+    // ends first. What a failed watch had read is kept while any folder is watched, so then all end.
     const those = isUnsettled ? [...watches] : [self]
     isUnsettled = false
     await restartTogether(those)
@@ -186,7 +186,7 @@ function inOrderOfTime(events: watcher.Event[]): watcher.Event[] {
     .map(({ event }) => event)
 }
 
-/** When a file went is known by its folder, which changed with it. */
+/** For a deleted file, the time of its folder, which changed with it. */
 function timeOfChange({ type, path }: watcher.Event): number {
   try {
     return lstatSync(type === 'delete' ? dirname(path) : path).ctimeMs
@@ -195,7 +195,7 @@ function timeOfChange({ type, path }: watcher.Event): number {
   }
 }
 
-/** Whoever hears of a change reads the folder again, so one change of each is enough. */
+/** A change counts for all files of its folder, so the last one of each folder is enough. */
 function lastChangeOfEachFolder(events: watcher.Event[], root: string): FolderChange[] {
   const last = new Map<string, FolderChange>()
   for (const { type, path } of events) {

@@ -38,17 +38,17 @@ export function createWatchProcess(workerFile: string): WatchFolder {
     started.on('exit', () => {
       if (current !== started) return
       current = null
-      // Whoever still watches is told to begin anew.
+      // Each folder that is still watched is reported as gone, so that its watch begins anew.
       for (const listener of [...listeners.values()]) listener(null)
     })
-    // Neither the process nor the line to it keeps the app alive.
+    // Neither the process nor its channel keeps the app alive.
     started.unref()
     started.channel?.unref()
     current = started
     return started
   }
 
-  /** Nothing is lost with it, and it leaves no time for its watcher to trip over its end. */
+  /** Kills the process: the watcher's threads could crash an orderly end, and nothing needs saving. */
   function endProcess(): void {
     const ended = current
     current = null
@@ -59,7 +59,7 @@ export function createWatchProcess(workerFile: string): WatchFolder {
     lastId += 1
     const id = lastId
     listeners.set(id, (changes) => (changes ? onChanges(changes) : onGone()))
-    // A failed message means that the process is ending, which is heard of by itself.
+    // A failed message means that the process is ending, which its `exit` event tells.
     const send = (request: WatchRequest) => runningProcess().send(request, () => {})
     send({ id, root })
     return {

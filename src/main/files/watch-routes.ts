@@ -22,7 +22,7 @@ const DESKTOP_CLUTTER = new Set(['.DS_Store', 'Thumbs.db'])
 /** The transcript of a running terminal, written anew while it prints. */
 const UNFINISHED_TRANSCRIPT = /\.md\.unfinished(?:\.tmp)?$/
 
-/** Watching one of these would cost the whole machine. The folders inside them are fine. */
+/** Watching one of these would slow the whole machine down. The folders inside them are fine. */
 export function isForbiddenWatchRoot(root: string, homeFolder: string): boolean {
   const folder = resolve(root)
   return folder === homeFolder || folder === parse(folder).root || BROAD_FOLDERS.includes(folder)

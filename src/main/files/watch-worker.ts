@@ -2,7 +2,7 @@ import { type FolderWatch, watchFolder } from './watch-folder.ts'
 import type { WatchReport, WatchRequest } from './watch-process.ts'
 
 const watches = new Map<number, FolderWatch>()
-// A failed message means that the app is gone, which is heard of by itself.
+// A failed message means that the app is gone, which `disconnect` tells.
 const report = (message: WatchReport) =>
   process.connected && process.send?.(message, undefined, undefined, () => {})
 
@@ -18,5 +18,5 @@ process.on('message', ({ id, root }: WatchRequest) => {
   watches.set(id, watch)
 })
 
-// The app is gone. An orderly end would meet the watcher's own threads at work.
+// The app is gone. Killed, since the watcher's threads could crash an orderly end.
 process.on('disconnect', () => process.kill(process.pid, 'SIGKILL'))

@@ -5,7 +5,7 @@ import type { StartUp } from '../application/lifetime/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { isEndless, isInside, realPathOrSame } from '../workspaces/path-boundary.ts'
 
-/** Of the Core and all connected folders, also as they are reached without links. */
+/** The paths of all approved roots, as they are known and with their links followed. */
 export function connectedPaths({ allowedRoots }: Pick<Workspaces, 'allowedRoots'>): string[] {
   return allowedRoots().flatMap(({ path }) => [path, realPathOrSame(path)])
 }

@@ -246,7 +246,7 @@ test('a watch that begins while the last one ends hears its folder', async () =>
     writeFiles(root, { a: 'new' })
     await vi.waitFor(() => expect(seen).toContain(join(root, 'a')), { timeout: 8000 })
     stop()
-    // By then it is ending.
+    // Lets the watch begin to end, so that the next one starts in the middle of it.
     await setImmediate()
   }
 }, 60_000)
