@@ -34,7 +34,7 @@ export function withAdapterBlock(document: string): string {
   if (document.includes(ADAPTER_BEGIN) && document.includes(ADAPTER_END)) {
     const end = document.indexOf(ADAPTER_END, document.indexOf(ADAPTER_BEGIN))
     if (end < 0) return document
-    // Behind a begin that lost its end stands the operator's text.
+    // The last begin before the end: behind one that lost its end stands the operator's text.
     const begin = document.lastIndexOf(ADAPTER_BEGIN, end)
     return document.slice(0, begin) + ADAPTER_BLOCK + document.slice(end + ADAPTER_END.length)
   }

@@ -25,7 +25,7 @@ const MAP_SKIP = new Set([
   '.DS_Store',
 ])
 const GIT_TIMEOUT_MS = 1500
-/** Other screens ask git too, and all of the app's programs share their places. */
+/** Few programs of the app run at once: this leaves room for the gits that other screens need. */
 const queue = createQueue(8)
 /** Nobody reads a longer map, and every change would write it anew. */
 const MAX_ENTRIES = 2000

@@ -19,7 +19,7 @@ type RegistryChannel =
   | 'kelvo:renameWorkspace'
   | 'kelvo:takeExternalOpenFiles'
 
-/** These let a failure reach the page as it is; nothing is pushed then. */
+/** These handlers let a failure reach the page as it is. The list is pushed only after a success. */
 export function registryHandlers(
   registry: Registry,
   takeExternalOpenFiles: () => ExternalOpenItem[],
@@ -141,7 +141,7 @@ export function folderHandlers(
   }
 }
 
-/** What is left of the way there. */
+/** The path itself, or the deepest folder around it that still exists. */
 function nearestFolder(path: string): string {
   return existsSync(path) || dirname(path) === path ? path : nearestFolder(dirname(path))
 }

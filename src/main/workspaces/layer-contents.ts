@@ -68,7 +68,7 @@ export const GUIDELINES = `# Workspace Guidelines
 - Do not index PHI or client-private data outside the approved workspace scope.
 `
 
-/** Of an earlier manifest only what is named here lives on. */
+/** Of an existing manifest, only the values that are read here are kept. */
 export function buildManifest(
   root: string,
   existing: Record<string, unknown> | null,

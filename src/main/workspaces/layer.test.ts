@@ -99,7 +99,7 @@ describe('the layer', () => {
     symlinkSync('../hooks', layerFile('tasks'))
     symlinkSync('../record.json', layerFile('workspace.json'))
     symlinkSync('../../notes.md', layerFile('notifications/feed.jsonl'))
-    // Agents read it where it leads.
+    // Not reported below, since agents read the guidelines through the link.
     symlinkSync('../notes.md', layerFile('guidelines.md'))
     expect(getStatus(root)).toMatchObject({ initialized: false, manifest: null })
 

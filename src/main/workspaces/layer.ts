@@ -40,7 +40,7 @@ const FILE_KEYS = [
   ...SEED_FILES.map(([key]) => key),
 ]
 
-/** They come with use. */
+/** Created later than the layer itself, so they never count as missing. */
 const LATER_FILES = [
   'approvals',
   'notes/notes.jsonl',
@@ -48,10 +48,10 @@ const LATER_FILES = [
   'workspace-map.json',
 ]
 
-/** The app lays them down for agents and people, who may keep their own elsewhere and link it here. */
+/** Made for agents and people to read, who may put links to documents of their own in their place. */
 const OTHERS_READ = ['README.md', 'guidelines.md', 'memory/cards']
 
-/** Git may take long over many repositories, and nothing that waits here reads the map. */
+/** How long callers wait for the folder map. Git may take longer, and none of them reads the map. */
 const MAP_WAIT_MS = 1000
 /** By root: the maps that are still being made. */
 const mapping = new Map<string, Promise<void>>()
@@ -194,10 +194,10 @@ function oneLine(value: unknown): string | null {
   )
 }
 
-/** Of each folder. One from elsewhere may hold any number, and each takes a while. */
+/** Per folder: a layer from elsewhere may hold any number of entries, and each takes a while. */
 const MOST_LOOKED_AT = 500
 
-/** Those that stand in the way of something the app keeps in the layer, relative to the root. */
+/** Links in the place of what the app keeps in the layer, relative to the root. */
 function findLinks(layer: LayerFolder): string[] {
   const below = (folder: string, isWanted: (entry: Dirent) => boolean) =>
     findLayerLink(layer.root, join(layer.path, folder))

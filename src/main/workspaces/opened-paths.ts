@@ -4,7 +4,7 @@ import { OUTSIDE_ROOTS, realPathOrSame } from './path-boundary.ts'
 /** Opens a folder that may be entered, though not listed. Node has no name for it. */
 const O_PATH = 0o10000000
 
-/** One of the path guard's: answers the real path, and fails for what may not be accessed. */
+/** Such as `assertAllowedPath`: answers the real path, and fails for what may not be accessed. */
 type Guard = (path: string) => string
 
 /**
@@ -16,7 +16,7 @@ export function assertOpened(descriptor: number, path: string, guard: Guard): vo
   if (opened !== path && guard(opened) !== opened) throw new Error(OUTSIDE_ROOTS)
 }
 
-/** Linux tells it. Elsewhere all one can do is to follow the path once more. */
+/** Linux tells the path of an open file. Elsewhere the path is followed again, and must lead to it. */
 function pathOfOpened(descriptor: number, path: string): string {
   if (process.platform === 'linux') return readlinkSync(`/proc/self/fd/${descriptor}`)
   const real = realPathOrSame(path)

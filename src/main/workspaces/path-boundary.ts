@@ -10,8 +10,8 @@ export const OUTSIDE_ROOTS = 'Path is outside approved roots'
 const MAX_PATH = process.platform === 'win32' ? 32_767 : 4096
 
 /**
- * To ask before anything else is done with a path from elsewhere: looking for one of a million
- * folders would hold this process up for minutes.
+ * Whether a path is too long to exist. To ask before anything else is done with a path from elsewhere:
+ * looking for one that names a million folders would hold this process up for minutes.
  */
 export function isEndless(path: string): boolean {
   return path.length >= MAX_PATH
@@ -52,8 +52,8 @@ export function findLinks(path: string): string[] {
 /** Answers the real path, which is the one to access. */
 export function assertInsideRoots(target: string, roots: readonly ApprovedRoot[]): string {
   const { path, isReachable } = locate(target)
-  // What was saved in the bare place of a drive would be hidden once that is back. A link in the place of a
-  // missing folder can lead anywhere.
+  // A missing folder stays closed whatever lies at its path. Files saved in the empty mount point of a
+  // drive would be hidden once the drive is back, and a link can lead anywhere.
   const missing = roots.find(
     ({ enabled, kind, path: place }) =>
       !enabled && kind === 'user' && [resolve(target), path].some((one) => isInside(one, place)),
@@ -72,9 +72,9 @@ interface PathMapping {
 
 /** A relative path means a place beside the Core first, then one in it. */
 export function resolveMappedPath(input: string, mapping: PathMapping): string | null {
-  // The guard refuses it.
+  // The path guard refuses what is too long.
   if (isEndless(input)) return input
-  // What a listing named is taken as it is: names may end in a blank.
+  // An existing path, as from a listing, is taken as it is: names may end in a blank.
   const path = isAbsolute(input) && existsSync(input) ? input : input.trim()
   if (!path) return null
   if (isAbsolute(path)) return resolve(path)

@@ -13,7 +13,7 @@ export interface PathGuard {
   assertAllowedPath(target: string): string
   /** For text previews only: accepts files that may be looked at but not written. */
   assertReadablePath(target: string): string
-  /** Approved roots alone, without grants: drops, drags, terminals. */
+  /** Approved roots alone: a granted file opens no folder to terminals, agents or listings. */
   assertInsideAllowedRoots(target: string): string
   /** For commands of the app's own, which may run in its own folder. */
   assertAllowedCommandCwd(target: string): string

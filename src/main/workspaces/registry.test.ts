@@ -68,7 +68,7 @@ function project(name: string, ...files: string[]): string {
   return folder
 }
 
-/** Where by now is what was kept by that path. */
+/** Where data that was kept by a path is after all moves so far. */
 const followed = (kept: string) =>
   moves.reduce((path, { from, to }) => (path === from ? to : path), kept)
 
@@ -153,7 +153,7 @@ describe('connecting folders', () => {
     registry.lookAgain()
     expect(findThere().id).toBe(found.id)
 
-    // Whoever it was that had the place has it again, with all that is its own.
+    // Back at its old path, the first folder is known again, with the data that was kept by it.
     rmSync(folder, { recursive: true })
     renameSync(away, folder)
     registry.lookAgain()
@@ -181,7 +181,7 @@ describe('connecting folders', () => {
     const found = ids.map((id) => registry.findWorkspace(id)!)
     const expected = Object.values(places).map((place) => place && join(home, place))
     expect(found.map(({ path, state }) => (state ? null : path))).toEqual(expected)
-    // With all that is kept by their paths.
+    // The data that was kept by their paths has followed them.
     const kept = ['a', 'b', 'c'].map((name) => followed(join(home, name)))
     expect(kept).toEqual(found.map(({ path }) => path))
   })

@@ -40,7 +40,7 @@ function isSkillPath(folder: string, path: string): boolean {
   return isPlain && !findLink(folder, join(folder, path))
 }
 
-/** With the folders that it leaves empty. */
+/** Removes a file, and the folders that it leaves empty. */
 function removeFile(folder: string, file: string): void {
   if (!lstatSync(file, { throwIfNoEntry: false })?.isFile()) return
   rmSync(file)

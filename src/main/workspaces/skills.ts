@@ -28,7 +28,7 @@ interface SkillMetadata {
 
 const PERSONALIZATION = 'personalization.md'
 const LESSONS = 'lessons.jsonl'
-/** They lie beside the skill's files, whatever a manifest from elsewhere says. */
+/** Never removed as outdated files of the skill, even if a manifest from elsewhere lists them. */
 const OPERATORS_OWN = [PERSONALIZATION, LESSONS]
 
 /** Puts a skill into the workspace's layer and shows it to the coding agents there. */
