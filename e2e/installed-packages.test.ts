@@ -1,8 +1,14 @@
 import { execFileSync } from 'node:child_process'
 import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
+import { installSystemPackages } from '../scripts/system.mjs'
 import { temporaryFolder } from '../src/main/application/test-folder.ts'
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllEnvs()
+})
 
 test('packages count as installed while all that this machine needs of them is there', () => {
   const { platform, arch } = process
@@ -42,4 +48,29 @@ test('packages count as installed while all that this machine needs of them is t
   install()
   rmSync(join(root, 'node_modules/node-pty/build'), { recursive: true })
   expect(lacksPackages()).toBe('true')
+})
+
+test.runIf(process.platform === 'linux').each([
+  [
+    'with a password for sudo',
+    'echo a password is required >&2; exit 1',
+    `sudo sh -c "apt update;`,
+  ],
+  [
+    'whom sudo refuses',
+    'echo Sorry, user ada may not run sudo >&2; exit 1',
+    `su - -c "apt update;`,
+  ],
+  ['whose apt is busy', 'shift; exec "$@"', 'Could not get lock'],
+])('an operator %s learns what to do about missing programs', async (_who, sudo, advice) => {
+  const programs = { sudo, 'apt-get': 'echo Could not get lock >&2; exit 100' }
+  const folder = temporaryFolder()
+  for (const [name, script] of Object.entries(programs))
+    writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+  vi.stubEnv('PATH', `${folder}:/usr/bin:/bin`)
+  vi.spyOn(process, 'getuid').mockReturnValue(1000)
+  vi.spyOn(console, 'log').mockReturnValue()
+  const complain = vi.spyOn(console, 'error').mockReturnValue()
+  await installSystemPackages(['kiln'], 'a kiln').catch(({ message }) => complain(message))
+  expect(complain).toHaveBeenCalledWith(expect.stringContaining(advice))
 })
