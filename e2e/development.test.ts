@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { cpSync, existsSync, mkdirSync, readdirSync, symlinkSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { temporaryFolder } from '../src/main/application/test-folder.ts'
@@ -34,7 +34,7 @@ test('who works on the app sees its page, served from the sources', async () => 
   }
 })
 
-test('the app saves and ends when npm alone is told to end', async () => {
+test('npm alone can end the app, and leaves no settings to the npm of its terminals', async () => {
   const folder = temporaryFolder({
     'package.json': '{ "type": "module", "scripts": { "start": "node scripts/start.mjs" } }',
     'scripts/start.mjs': `import { runApp } from './run.mjs'\nprocess.exit(await runApp())`,
@@ -42,11 +42,14 @@ test('the app saves and ends when npm alone is told to end', async () => {
       import { writeFileSync } from 'node:fs'
       process.once('SIGTERM', () => process.exit(writeFileSync('saved', '')))
       setTimeout(() => {}, 60_000)
-      writeFileSync('begun', '')`,
+      writeFileSync('begun', Object.keys(process.env).filter((name) => /^npm_/.test(name)).join())`,
   })
   cpSync(join(checkout, 'scripts', 'run.mjs'), join(folder, 'scripts', 'run.mjs'))
   const npm = spawn('npm', ['start'], { cwd: folder, stdio: 'ignore' })
-  await expect.poll(() => existsSync(join(folder, 'begun'))).toBe(true)
+  const begun = join(folder, 'begun')
+  await expect
+    .poll(() => existsSync(begun) && readFileSync(begun, 'utf8'))
+    .toBe('npm_config_global_prefix')
   npm.kill()
   await expect.poll(() => existsSync(join(folder, 'saved'))).toBe(true)
 })

@@ -19,11 +19,20 @@ export function runApp(environment = {}) {
   const app = spawn(
     process.execPath,
     [join(root, 'dist', 'main', 'main.js'), ...process.argv.slice(2)],
-    { stdio: 'inherit', env: { ...process.env, ...environment } },
+    { stdio: 'inherit', env: { ...withoutNpm(process.env), ...environment } },
   )
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => app.kill(signal))
   if (process.env.npm_lifecycle_event) onParentEnd(() => app.kill())
   return new Promise((resolve) => app.on('exit', (code) => resolve(code ?? 1)))
+}
+
+/**
+ * What npm tells its scripts would outrank the operator's own settings for npm in the app's terminals, and
+ * keep the managers of Node from changing its version there. Only the folder of global programs counts.
+ */
+function withoutNpm(environment) {
+  const kept = ([name]) => !name.startsWith('npm_') || name === 'npm_config_global_prefix'
+  return Object.fromEntries(Object.entries(environment).filter(kept))
 }
 
 /** A signal to npm itself gets no further than the shell between it and this script. */
