@@ -9,7 +9,7 @@ export interface DatabaseSettings {
   user?: string
   password?: string
   database?: string
-  /** The one authority that may vouch for the server; without it, those the system trusts. */
+  /** The one authority that may vouch for the server; without it, those that Node trusts. */
   authority?: string
 }
 
