@@ -53,3 +53,20 @@ test('while the Core is away its screens say so, and all recover by themselves',
   await act(async () => {})
   expect(page.textContent).toBe('All healthy. My own tasks. ')
 })
+
+test('a Core that was away between two looks is missed by whatever failed meanwhile', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  const page = document.createElement('div')
+  await coreIs(null)
+  await act(async () => createRoot(page).render(<Page />))
+
+  bridge.getCoreConnection.mockResolvedValue({ ok: true, coreRoot: '/core', missingRoot: '/core' })
+  bridge.getSecurity.mockResolvedValue({ ok: false, error: 'No Core' })
+  await act(() => refreshRequest('security'))
+  expect(page.textContent).toMatch(/No Core$/)
+
+  bridge.getSecurity.mockResolvedValue({ ok: true })
+  await coreIs(null)
+  await act(async () => {})
+  expect(page.textContent).toBe('All healthy. My own tasks. ')
+})

@@ -1,13 +1,13 @@
 import { useEffect, useRef } from 'react'
 import { kelvoOS } from '../bridge.ts'
-import { refreshAllRequests, useRequest } from './use-request.ts'
+import { CORE_CONNECTION, refreshAllRequests, useRequest } from './use-request.ts'
 
 /** Drives are unplugged, and folders renamed, while the app runs. */
 const LOOK_EVERY_MS = 5000
 
 /** Which Core the app works on, and whether it is there. */
 export function useCoreConnection() {
-  return useRequest('core-connection', kelvoOS.getCoreConnection, { every: LOOK_EVERY_MS })
+  return useRequest(CORE_CONNECTION, kelvoOS.getCoreConnection, { every: LOOK_EVERY_MS })
 }
 
 /** Nothing can be told then of the operator's Core, and a stand-in's health would pass for its own. */

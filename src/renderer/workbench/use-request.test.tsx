@@ -35,13 +35,15 @@ function List({ name, ask, ...options }: ListProps) {
   return null
 }
 
-test('an answer that a newer request has overtaken is dropped', async () => {
-  const answers: ((value: string) => void)[] = []
+test('whatever a newer request has overtaken is dropped, be it an answer or a failure', async () => {
+  const answers: ((value: string | Promise<string>) => void)[] = []
   const ask = () => new Promise<string>((resolve) => answers.push(resolve))
   await draw(<List name="late" ask={ask} />)
   await act(async () => void refreshRequest('late'))
-  await act(async () => answers[1]!('new'))
+  await act(async () => void refreshRequest('late'))
+  await act(async () => answers[2]!('new'))
   await act(async () => answers[0]!('old'))
+  await act(async () => answers[1]!(Promise.reject(new Error('old'))))
   expect(drawn).toEqual(['- …', 'new'])
 })
 

@@ -33,10 +33,14 @@ interface RequestState<Value> {
 /** Younger answers do for whoever looks again or joins. */
 const FRESH_MS = 10_000
 
+/** The request whether the Core is there: many a failure comes from that. */
+export const CORE_CONNECTION = 'core-connection'
+
 /**
  * Asks the main process and keeps the answer current. All components with the same key share one
  * answer, so the key names everything that the question depends on; null asks nothing. An answer
  * with `ok: false` becomes the error, and one that a newer request has overtaken is dropped.
+ * A failure stays until the next poll; without polling, until somebody asks or the Core is back.
  */
 export function useRequest<Answer>(
   key: Key | null,
@@ -53,7 +57,7 @@ export function useRequest<Answer>(
   const isActive = useContext(PanelSeenContext) && active
   const asked = useSWR<Exclude<Answer, Failed>, Error>(
     isActive ? key : null,
-    async () => unwrap(await ask()),
+    () => askLatest(JSON.stringify(key), ask),
     {
       refreshInterval: every,
       refreshWhenHidden: whileHidden,
@@ -64,6 +68,8 @@ export function useRequest<Answer>(
       // The main process is never away, whatever the network does.
       isOnline: () => true,
       onSuccess: (answer) => onAnswer?.(answer),
+      // Away for seconds only, the Core would be back before anybody looks, and its return unnoticed.
+      onError: () => every === undefined && void refreshRequest(CORE_CONNECTION),
     },
   )
   const latestKey = useRef(key)
@@ -99,6 +105,21 @@ export function refreshRequest(key: Key | null): Promise<unknown> {
 
 export function refreshAllRequests(): Promise<unknown> {
   return mutate(() => true)
+}
+
+/** Counts the requests of each key. */
+const counts = new Map<string, number>()
+
+/** SWR drops an answer that a newer request has overtaken, but would show a failure. */
+async function askLatest<Answer>(key: string, ask: () => Promise<Answer>) {
+  const count = (counts.get(key) ?? 0) + 1
+  counts.set(key, count)
+  try {
+    return unwrap(await ask())
+  } catch (error) {
+    if (counts.get(key) === count) throw error
+    return undefined as never
+  }
 }
 
 function unwrap<Answer>(answer: Answer): Exclude<Answer, Failed> {
