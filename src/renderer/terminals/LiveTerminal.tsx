@@ -34,7 +34,7 @@ export function LiveTerminal(props: LiveTerminalProps) {
   useEffect(() => {
     const live = createLivePane(host.current!, {
       props: () => latest.current,
-      focusTarget: () => composer.current,
+      composer: () => composer.current,
       onReady: setReady,
       onExit: setExitCode,
       onMissing: setMissingAgent,

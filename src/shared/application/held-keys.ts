@@ -10,6 +10,12 @@ export function isTypingTarget(target: EventTarget | null): boolean {
   return !!element?.isContentEditable || !!element?.closest?.(TYPING)
 }
 
+/** To be asked before taking the focus for what took a while, such as starting an agent. */
+export function isTypingBeside(place: Element): boolean {
+  const focused = place.ownerDocument.activeElement
+  return !place.contains(focused) && isTypingTarget(focused)
+}
+
 const MOVES = /^(?:Arrow\w+|Page\w+|Home|End|Tab|[ jk])$/i
 const MOVING_ACTIONS: readonly (HotkeyAction | null)[] = [
   'previous-terminal',

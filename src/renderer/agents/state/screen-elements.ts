@@ -1,4 +1,5 @@
 import type { RefObject } from 'react'
+import { isTypingBeside } from '../../../shared/application/held-keys.ts'
 import { scrollBehavior } from '../../widgets/motion.ts'
 
 export const DOCK_ID = 'agents-chat-dock'
@@ -15,7 +16,11 @@ export function createScreenElements(root: RefObject<HTMLElement | null>) {
       )
     },
     /** The terminal itself, not the field below it. */
-    focusTerminal: () => find(`#${DOCK_ID} .xterm-helper-textarea`)?.focus(),
+    focusTerminal(): void {
+      const dock = find(`#${DOCK_ID}`)
+      if (!dock || isTypingBeside(dock)) return
+      dock.querySelector<HTMLElement>('.xterm-helper-textarea')?.focus()
+    },
   }
 }
 
