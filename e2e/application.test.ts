@@ -100,6 +100,7 @@ test('a Core that goes away takes its numbers along, and brings them back', asyn
     await openView(page, 'Security')
     const failure = page.getByText("Security canon unavailable (The Core isn't there")
     await failure.waitFor()
+    await page.getByText("command log unavailable: The Core isn't there").waitFor()
     await openView(page, 'Agents')
     await page.getByRole('button', { name: /^Oskin, / }).click()
     await page.locator('.agents-page').getByText('No news of your Core').waitFor()

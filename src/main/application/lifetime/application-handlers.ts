@@ -1,5 +1,6 @@
 import type { App } from '../app.ts'
 import { commandLogTail } from '../command-log.ts'
+import { requireCoreUnlessThere } from '../core/resolve-core.ts'
 import { coreConnectionHandlers } from './core-connection.ts'
 import type { Quit } from './quit.ts'
 import type { StateFiles } from './state-files.ts'
@@ -14,10 +15,14 @@ interface ApplicationServices {
 
 /** What the application itself answers for, whatever domains stand on it. */
 export function applicationHandlers(app: App, { state, requestRelaunch }: ApplicationServices) {
+  const { CORE_ROOT, COMMAND_LOG } = app.startup
   return {
     ...stateHandlers(state),
     ...coreConnectionHandlers(app, requestRelaunch),
     'kelvo:openWindow': () => void app.host.openWindow(),
-    'kelvo:getCommandLog': () => commandLogTail(app.startup.COMMAND_LOG, COMMAND_LOG_ROWS),
+    'kelvo:getCommandLog': () => {
+      requireCoreUnlessThere(COMMAND_LOG, CORE_ROOT)
+      return commandLogTail(COMMAND_LOG, COMMAND_LOG_ROWS)
+    },
   }
 }
