@@ -9,7 +9,7 @@ interface CodeEditorHostProps {
   editable: boolean
   /** The content holds edits that nobody saved. */
   dirty: boolean
-  /** A new object scrolls there. */
+  /** The place in the text to scroll to. A new object scrolls there again. */
   place?: TextPlace
   inDialog?: boolean
   onChange?: (text: string) => void
@@ -31,7 +31,7 @@ export function CodeEditorHost(props: CodeEditorHostProps) {
       inDialog,
     })
     editor.current = created
-    // Its size changes whenever a tab is torn out or comes back.
+    // The editor's size changes whenever its tab is torn out or comes back.
     const observer = new ResizeObserver(created.followDocument)
     observer.observe(parent)
     return () => {
@@ -44,7 +44,7 @@ export function CodeEditorHost(props: CodeEditorHostProps) {
   useLayoutEffect(() => {
     wasDirty.current = dirty
   }, [dirty])
-  // It is never drawn without its name.
+  // In a layout effect, so that the editor is never drawn without its accessible name.
   useLayoutEffect(() => {
     void editor.current!.setFileName(fileName)
   }, [fileName])

@@ -45,7 +45,7 @@ function ImageFilePanel({ parameters, onClose }: DockFilePanelProps) {
 function OutsideFilePanel({ parameters }: Pick<DockFilePanelProps, 'parameters'>) {
   const { path, userOpened, reloadToken } = parameters
   const [error, setError] = useState<string | null>(null)
-  /** By its token alone: a file that is moved is not opened once more. */
+  /** The reload token of the last launch: a file that is only moved isn't launched once more. */
   const launched = useRef<number | null>(null)
   useEffect(() => {
     const launch = reloadToken ?? 0

@@ -23,7 +23,7 @@ export function DropProgressToast() {
   }
   return (
     <Toast action={{ label: 'Stop', run: stop }}>
-      Copying {progress.name}… {/* Read out, the number would never come to an end. */}
+      Copying {progress.name}… {/* Screen readers would read out each new number. */}
       {progress.copied > 0 && (
         <span aria-hidden="true">{progress.copied.toLocaleString('en')} items so far</span>
       )}

@@ -12,7 +12,7 @@ const NOTICES: Record<FileNotice, string> = {
   'changed-on-disk': 'This file changed on disk. Your unsaved edits were kept; saving asks first.',
 }
 
-/** What became of unsaved edits while others, or time, went over the file, and what a commit asks. */
+/** Notes above a file: what became of its unsaved edits, and the question that a commit may ask. */
 export function FileSessionNotes({ session }: { session: Session }) {
   const { dirty, notice, keepingFailure, question } = session
   return (
@@ -42,7 +42,7 @@ export function FileSessionNotes({ session }: { session: Session }) {
 interface FileConflictDialogProps {
   name: string
   session: Session
-  /** Instead of the session's own, for whoever has more to do after a save. */
+  /** Replaces the session's `overwrite`, for a screen that has more to do after the save. */
   onOverwrite?: () => void
 }
 

@@ -10,7 +10,7 @@ import { FileTreeIcon } from './FileTreeIcon.tsx'
 interface FileHeaderProps {
   file: Pick<FileEntry, 'name' | 'path' | 'rel'>
   status: string
-  /** Read out as it comes. */
+  /** What the last save or commit came to. Screen readers read it out. */
   outcome?: string
   onClose: () => void
   children: ReactNode

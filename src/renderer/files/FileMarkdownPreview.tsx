@@ -73,17 +73,17 @@ export function FileMarkdownPreview({ text, path = '' }: FileMarkdownPreviewProp
   )
 }
 
-/** Of those beyond, the names are shown. */
+/** Of a document's further pictures, only the names are shown. */
 const MOST_PICTURES = 500
 
 interface Picture {
   image: HTMLImageElement
-  /** Stands in its place while it can't be read. */
+  /** Stands in place of the image while that can't be read. */
   name: Text
   path: string
 }
 
-/** Those beside the document, which the main process reads; those of the web become links. */
+/** Lists the images that the main process has to read from files. Those of the web become links. */
 function findPictures(element: HTMLElement, folder: string): Picture[] {
   const pictures: Picture[] = []
   for (const image of element.querySelectorAll('img')) {
@@ -107,7 +107,7 @@ function findPictures(element: HTMLElement, folder: string): Picture[] {
   return pictures
 }
 
-/** Keeps them as they are on disk until the answered function is called. */
+/** Shows the pictures, and follows their files until the answered function is called. */
 function showPictures(pictures: readonly Picture[]): () => void {
   let isCurrent = true
   /** One after the other: together they could take more memory than there is. */

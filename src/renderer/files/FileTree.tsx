@@ -41,11 +41,11 @@ interface FileTreeProps {
   loadingPaths: ReadonlySet<string>
   selectedPath: string | null
   onSelect: (path: string) => void
-  /** False for flat results: nothing expands there. */
+  /** False for the flat results of a search, where nothing expands. */
   showChevrons?: boolean
   actions: TreeRowActions
   reveal?: TreeReveal | null
-  /** Takes what is dropped below the rows. */
+  /** The path of the folder that takes what is dropped below the rows. */
   folder?: string
   /** A search field above the tree: it keeps the focus while its keys walk the rows. */
   field?: RefObject<HTMLInputElement | null>
@@ -64,7 +64,7 @@ export function FileTree(props: FileTreeProps) {
   const view = useRowsInView(element)
   const { say } = useWorkspaceDock()
   const [isDropTarget, setDropTarget] = useState(false)
-  /** By its place too: what a linked folder holds may have other rows in the real one. */
+  /** The row of the last key or click. The index tells apart the rows that links give to one file. */
   const [goal, setGoal] = useState<{ path: string; index?: number } | null>(null)
   const typed = useRef({ text: '', at: 0 })
   const places = useMemo(() => placesAmongSiblings(rows), [rows])
@@ -73,7 +73,7 @@ export function FileTree(props: FileTreeProps) {
     if (goal?.index !== undefined && rows[goal.index]?.entry.path === goal.path) return goal.index
     const index = find(goal?.path)
     if (index >= 0) return index
-    // The best of what was found is the first.
+    // Among search results, the first is the best match.
     return showChevrons ? find(selectedPath) : 0
   }, [rows, goal, selectedPath, showChevrons])
   const stableActions = useStableActions(actions, (path) => {
@@ -112,7 +112,7 @@ export function FileTree(props: FileTreeProps) {
       const isPaused = event.timeStamp - typed.current.at > TYPING_PAUSE_MS
       const text = isPaused ? event.key : typed.current.text + event.key
       const found = findTyped(rows, current, text)
-      // What names no row may be a key of the screen around the tree.
+      // A letter that begins no row's name may be a shortcut of the screen around the tree.
       if (found < 0) return
       typed.current = { text, at: event.timeStamp }
       goTo(found)
@@ -131,7 +131,7 @@ export function FileTree(props: FileTreeProps) {
   useFieldKeys(props.field, onKeyDown, current >= 0 ? `${id}${current}` : null)
   useEffect(() => {
     const input = props.field?.current
-    // What was chosen among the hits of one text is no choice among those of the next.
+    // The row chosen among the results of one search text means nothing among those of the next.
     const forget = () => setGoal(null)
     input?.addEventListener('input', forget)
     return () => input?.removeEventListener('input', forget)
@@ -224,7 +224,7 @@ function useFieldKeys(
   }, [field, currentId])
 }
 
-/** The same functions for as long as the same ones are offered, so that rows need no redrawing. */
+/** Keeps the functions the same for as long as the same actions are offered, to spare rows a redraw. */
 function useStableActions(actions: TreeRowActions, onSelect: (path: string) => void) {
   const latest = useRef({ actions, onSelect })
   latest.current = { actions, onSelect }

@@ -25,7 +25,7 @@ export interface TreeRowActions {
   /** For folders only. */
   onTerminal?: (entry: FileEntry) => void
   onReferences?: (entry: FileEntry) => void
-  /** Told what went wrong, or null. */
+  /** Called after a drop with what went wrong, or null. */
   onDropped?: (failure: string | null) => void
 }
 
@@ -38,19 +38,19 @@ interface FileTreeRowProps {
   showChevron: boolean
   tooltip?: string
   pinned?: boolean
-  /** Says, after the name, where an entry of a flat list lies. */
+  /** Shown after the name: where a found entry lies, or how much of a folder is listed. */
   place?: string
   flash?: boolean
   actions: TreeRowActions
   onClick: (entry: FileEntry) => void
-  /** The id its tree names while the keyboard is on this row. */
+  /** The element's id, for the `aria-activedescendant` of the tree. */
   id?: string
   /** The keyboard is on this row: Tab then reaches its buttons. */
   current?: boolean
   /** Its place, from 1, among `siblings` entries; a long tree draws only some of them. */
   position?: number
   siblings?: number
-  /** In a tree that draws only what is in view. */
+  /** Pixels from the top of the tree, which draws only the rows in view. */
   top?: number
 }
 

@@ -13,7 +13,7 @@ import { WorkspaceFileEditor } from './WorkspaceFileEditor.tsx'
 
 /** What the screen around a file may add. */
 export interface FilePanelExtras {
-  /** Told what has become of the file. */
+  /** Called after a save or commit, with its outcome as a text for a toast. */
   onDone?: (text: string) => void
   onOpenExternal?: () => void
   onSearchReferences?: () => void

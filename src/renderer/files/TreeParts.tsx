@@ -54,12 +54,12 @@ export function TreeMessage({ text, isError = false }: TreeMessageProps) {
   )
 }
 
-/** Below a tree that doesn't show all there is. */
+/** A note below a tree that doesn't show all there is. */
 export function TreeFootnote({ text }: { text: string }) {
   return <p className={styles.footnote}>{text}</p>
 }
 
-/** Below what a search found, when there may be more. */
+/** A note below the results of a search, when there may be more. */
 export function SearchFootnote(props: { results: readonly FileEntry[]; limit: number }) {
   const { results, limit } = props
   if (results.length >= limit) {

@@ -44,12 +44,12 @@ export function WorkspaceFileEditor(props: WorkspaceFileEditorProps) {
   const [shownPlace, setShownPlace] = useState<TextPlace>()
   if (props.place !== shownPlace) {
     setShownPlace(props.place)
-    // A rendered document has no lines.
+    // A Markdown preview has no lines to go to, so the place opens the editor.
     if (props.place && isMarkdownName(file.name)) setWantsEdit(true)
   }
   const isEditing = isEditable && wantsEdit
   const showsMarkdown = isMarkdownName(file.name) && !isEditing
-  /** Once drawn it stays, so that looking at the preview doesn't cost the undo steps. */
+  /** Once drawn, the code editor stays, so that looking at the preview doesn't cost the undo steps. */
   const [needsCode, setNeedsCode] = useState(!showsMarkdown)
   if (!showsMarkdown && !needsCode) setNeedsCode(true)
   const canSave = isEditable && dirty && !busy

@@ -10,7 +10,7 @@ import { FileHeader } from './FileHeader.tsx'
 
 interface WorkspaceImagePreviewProps {
   image: ImageFileRead
-  /** Why it isn't what the file holds now. */
+  /** Why the image isn't what the file holds, as when that is gone or damaged. */
   error: string | null
   onClose: () => void
   /** A failure is shown above the image. */
@@ -70,7 +70,7 @@ async function copyAsPng(dataUrl: string, shown: HTMLImageElement | null): Promi
   const image = new Image()
   image.src = dataUrl
   await image.decode()
-  // A drawing without a size of its own has the size it is shown at.
+  // An SVG image without a size of its own is copied at the size it is shown at.
   const width = image.naturalWidth || shown?.width || 0
   const height = image.naturalHeight || shown?.height || 0
   if (!width || !height) throw new Error('image has no drawable pixels')

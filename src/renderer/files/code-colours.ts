@@ -27,12 +27,12 @@ export const CODE_HIGHLIGHTING = HighlightStyle.define([
   { tag: tags.invalid, color: 'var(--bad)' },
 ])
 
-/** The cursor, the search bar and the completions: what the shared theme leaves as it comes. */
+/** The editor's cursor, selections, search bar and completions. */
 export const EDITOR_PARTS_THEME = EditorView.theme(
   {
     '&.cm-focused': { outline: 'none' },
     '.cm-content': { caretColor: 'var(--accent)' },
-    // The cursor shows the focus; where there is none, the frame does.
+    // The cursor shows the focus. A text that is only read has none, so it gets a frame.
     '.cm-content:focus-visible': { boxShadow: 'none' },
     '&:has([aria-readonly]:focus-visible)': {
       outline: '2px solid var(--accent)',

@@ -1,6 +1,6 @@
 import { EditorView } from '@codemirror/view'
 
-/** Laid over the editor's dark theme. */
+/** The editor's size, font, line numbers and current line. `EDITOR_PARTS_THEME` has its other parts. */
 export const CODE_EDITOR_THEME = EditorView.theme(
   {
     '&': { height: '100%', fontSize: '12.5px', backgroundColor: 'transparent' },

@@ -51,17 +51,17 @@ import { loadMarkdown } from './markdown-language.ts'
 /** Completions read the whole text at each key: in a long one they come only when asked for. */
 const LONG_TEXT = 100_000
 
-/** In a longer line that has colours Chromium may take a second for each key. */
+/** A text with longer lines gets no colours: Chromium could take a second for each key. */
 const LONG_LINE = 5000
 
 const BYTE_ORDER_MARK = '\uFEFF'
 
-/** Marks what came from outside: it is no edit of the operator's. */
+/** Marks changes made by `setContent`, as from disk: they are no edits of the operator's. */
 const fromOutside = Annotation.define<boolean>()
 
 /**
- * A plain text may be a table, where Tab goes from cell to cell. The first one may be empty. Items of
- * a list are indented.
+ * Types a tab where a plain text may be a table: behind words, or below a line with tabs, since the
+ * first cell may be empty. Anywhere else, as in a list item, Tab indents the line.
  */
 const typeTab: Command = (view) => {
   const { state } = view
@@ -107,7 +107,7 @@ interface CodeEditorOptions {
   inDialog?: boolean
 }
 
-/** The code editor without its framework: texts go in and come out with their own line endings. */
+/** The code editor, drawn without React. Texts go in and come out with their own line endings. */
 export function createCodeEditor(
   parent: HTMLElement,
   content: string,
@@ -134,7 +134,7 @@ export function createCodeEditor(
       highlightSpecialChars(),
       drawSelection(),
       bracketMatching(),
-      // These keep state of their own, which must outlive a look at the preview.
+      // Not in `EDITABLE`, or each look at the preview would cost their state, such as the undo steps.
       history(),
       inDialog
         ? []
@@ -208,8 +208,8 @@ export function createCodeEditor(
       if (wantedLanguage === wanted) view.dispatch({ effects: language.reconfigure(support) })
     },
     /**
-     * Changes only what differs, so that the cursor and the place in the text stay. Undo brings back
-     * edits that were given up for it.
+     * Changes only what differs, so that the cursor and the place in the text stay. With
+     * `replacesEdits`, undo brings back the edits that this discards.
      */
     setContent(next: string, replacesEdits = false): void {
       if (next === text) return

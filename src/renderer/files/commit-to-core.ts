@@ -8,7 +8,7 @@ export function useTakesCommits(): boolean {
   return useWorkbench(({ snapshot }) => snapshot?.branches.repository !== 'none')
 }
 
-/** Offers to take away the lock of a git that died, which would stop every commit from now on. */
+/** Commits a file. Offers to remove the lock that a git left when it died, as it blocks every commit. */
 export async function commitToCore(
   path: string,
   message: string | undefined,

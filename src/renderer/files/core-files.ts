@@ -3,12 +3,12 @@ import type { FileEntry, WorkspaceMapNode } from '../../shared/files/types.ts'
 import { kelvoOS } from '../bridge.ts'
 import { useRequest } from '../workbench/use-request.ts'
 
-/** The Core is looked at, not watched: the app itself writes there all the time. */
+/** How often the Core's files are read again, apart from the changes that are reported. */
 const LOOK_EVERY_MS = 5000
 
 /**
- * The top of the Core, for one whose own map names no root, and a number that rises with every look.
- * Nothing while `coreRoot` is empty.
+ * The Core's top folder, for the explorer where the Core's map names no root, and a number that rises
+ * with every read. Reads nothing while `coreRoot` is empty.
  */
 export function useCoreFiles(coreRoot: string, refreshSignal: number) {
   const [looks, setLooks] = useState(0)
@@ -17,7 +17,7 @@ export function useCoreFiles(coreRoot: string, refreshSignal: number) {
     () => kelvoOS.browseWorkspace(coreRoot, 1),
     { every: LOOK_EVERY_MS, onAnswer: () => setLooks((count) => count + 1) },
   )
-  // biome-ignore lint/correctness/useExhaustiveDependencies: files dropped there are told of.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a reported change asks for a new read.
   useEffect(() => void refresh(), [refreshSignal])
   const node = useMemo(() => listing && coreNode(listing), [listing])
   return { node, looks }

@@ -9,7 +9,7 @@ import { collectDroppedPaths } from './dropped-paths.ts'
 /** Marks a drag that began on a row of this app: the browser offers no real file for those. */
 const ENTRY_PATH_TYPE = 'application/x-orrelin-path'
 
-/** Other programs can name that type too, so only a path that left from here counts. */
+/** The path last dragged from here. Only that counts, since other programs can name the type too. */
 let carriedPath = ''
 
 export function carryEntry(entry: FileEntry, drag: DataTransfer): void {
@@ -72,7 +72,7 @@ function tellOfDrop(results: readonly DropItemResult[], destination: string, say
   )
 }
 
-/** Moving back what replaced it doesn't bring it back. */
+/** Says where replaced items are, since undoing the move doesn't bring them back. */
 function whereReplacedIs(placed: readonly DropItemResult[]): string | undefined {
   const kept = placed.flatMap(({ keptAs }) => keptAs ?? [])
   if (kept.length > 0) {

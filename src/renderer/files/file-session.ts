@@ -7,11 +7,11 @@ interface FileSession {
   file: TextFileRead | null
   draft: string
   busy: boolean
-  /** What the last save was to write. */
+  /** The text of the last save. After a crash, a file that holds it counts as unchanged by others. */
   saving: string | null
-  /** What became of the last save or commit. */
+  /** Why the last read, save or commit failed. */
   error: string | null
-  /** Why there is no such file to be read or saved; null while there is. */
+  /** Why the file is away: it is gone, or its folder isn't connected. Null while it is there. */
   away: string | null
   notice: FileNotice | null
   /** The newer file on disk that a save would overwrite: the operator has to choose. */
@@ -51,7 +51,7 @@ export function changeSession(session: FileSession, change: SessionChange): File
     case 'busy':
       return { ...session, busy: true, saving: change.saving ?? null, error: null, conflict: null }
     case 'read': {
-      // A failed save may itself change the folder, and so lead to a read that nobody asked for.
+      // The error stays after a read that nobody asked for: the failed save itself may have caused it.
       const error = change.asked || !session.file ? null : session.error
       return withRead({ ...session, busy: false, error, away: null }, change)
     }
@@ -59,7 +59,7 @@ export function changeSession(session: FileSession, change: SessionChange): File
       return { ...session, draft: change.draft }
     case 'conflict': {
       const next = changeSession(session, { kind: 'read', file: change.file, asked: false })
-      // Edits that were undone meanwhile overwrite nothing.
+      // No conflict if the edits were undone meanwhile: they would overwrite nothing.
       return isDirty(next) ? { ...next, conflict: change.file } : next
     }
     case 'conflict-left':
@@ -105,7 +105,7 @@ function withRead(
   return { ...session, file, notice: asked ? 'edits-kept' : notice }
 }
 
-/** Whether someone else wrote the file since this text was read, other than the same words. */
+/** Whether someone else has written another text than `sent` to the file since it was read. */
 export function wouldOverwrite(session: FileSession, sent: string, onDisk: TextFileRead): boolean {
   return onDisk.content !== session.file?.content && onDisk.content !== sent
 }

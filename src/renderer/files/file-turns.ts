@@ -1,4 +1,4 @@
-/** What it brings counts as long as `isCurrent`. It never fails. */
+/** Reads an open file. The result counts only while `isCurrent` answers true. Never fails. */
 type Read = (isCurrent: () => boolean) => Promise<void>
 
 /**
@@ -37,13 +37,13 @@ export function createFileTurns(follow: Read) {
       lastWrite = turn.then(end, end)
       return turn
     },
-    /** Takes the place of every other read. */
+    /** Reads the file, in place of any other read that is under way or waits. */
     read(work: Read): void {
       current = null
       next = work
       void readNext()
     },
-    /** However often it is asked for, one read waits, which will see all changes until then. */
+    /** Reads the file after a change. One read waits at most, which will see all changes until then. */
     follow(): void {
       next ??= follow
       void readNext()

@@ -14,7 +14,7 @@ const rest = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 /** Longer than a file is away while another program replaces it. */
 const REPLACED_AFTER_MS = 150
 
-/** For a file that has just changed: one that is gone for good fails a little later. */
+/** Reads a changed file. If it is missing, tries again, since another program may be replacing it. */
 export async function readChanged<Read>(read: () => Promise<Read>): Promise<Read> {
   try {
     return await read()
@@ -36,7 +36,7 @@ export function useFileChanges(path: string, onChange: () => void): void {
   )
 }
 
-/** How much longer than it reads it pauses. */
+/** After a read of pictures, the pause is this many times as long as the read was. */
 const PAUSE = 3
 
 /**

@@ -11,7 +11,7 @@ const disk = new Map<string, string>()
 const listeners = new Set<(change: { path: string }) => void>()
 const writes: string[] = []
 let diskIsFree = Promise.resolve()
-/** Of reads that begin now. */
+/** What reads wait for that begin from here on. */
 let answer = Promise.resolve()
 const reads: string[] = []
 
@@ -70,7 +70,7 @@ async function change(content: string | null): Promise<void> {
   })
 }
 
-/** Nothing is written until the answer is called. */
+/** Saves write nothing until the answered function is called. */
 function holdDisk(): () => void {
   let goOn = () => {}
   diskIsFree = new Promise((resolve) => {
@@ -82,7 +82,7 @@ function holdDisk(): () => void {
 const open = (path: string) => act(async () => root.render(<Text path={path} />))
 const type = (text: string) => act(async () => session.edit(text))
 const save = () => act(async () => void (await session.save()))
-/** While another save is under way, which it would wait for. */
+/** Doesn't wait for the save, which may itself have to wait for another one. */
 const askToSave = () => act(async () => void session.save())
 
 beforeEach(() => {

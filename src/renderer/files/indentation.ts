@@ -9,7 +9,7 @@ interface Indentation {
 
 /** Characters. What follows is taken to be indented alike. */
 const MOST_READ = 20_000
-/** Of a limited length, or each of thousands that never end would read the whole text. */
+/** Of a limited length: the search for the end of each unclosed comment would read the whole text. */
 const COMMENTS = /^[ \t]*(?:\/\*[\s\S]{0,2000}?\*\/|<!--[\s\S]{0,2000}?-->)/gm
 export const LIST_ITEM = /^(?:[-*+]|\d+[.)])[ \t]+/
 const WIDTHS = [2, 3, 4, 8]
@@ -47,8 +47,8 @@ export function indentationOf(text: string): Indentation {
 }
 
 /**
- * Indents as the text does that came in as a whole. What is typed changes nothing, or a line that is
- * moved two levels in would make each level twice as deep.
+ * Indents as the text did when it was loaded or last pasted into. What is typed doesn't count, or a
+ * line that is moved two levels in would make each level twice as deep.
  */
 export function ownIndentation(isWhole: (transaction: Transaction) => boolean): Extension {
   const read = ({ doc }: Pick<EditorState, 'doc'>) => indentationOf(doc.sliceString(0, MOST_READ))
@@ -57,7 +57,7 @@ export function ownIndentation(isWhole: (transaction: Transaction) => boolean): 
     update: (value, change) =>
       change.docChanged && isWhole(change) ? read({ doc: change.newDoc }) : value,
   })
-  /** Where a text has both, a line goes on as it begins. */
+  /** Where a text has both tabs and spaces, a line keeps the kind that it begins with. */
   const unit = indentUnit.compute([indentation, 'doc', 'selection'], (state) => {
     const { most, spaces } = state.field(indentation)
     const { from } = state.doc.lineAt(state.selection.main.head)

@@ -9,6 +9,6 @@ test.each([
   const begun = performance.now()
   const tree = parser.parse(`${part.repeat(900_000 / part.length)}\n\n# *Plan*`)
   expect(performance.now() - begun).toBeLessThan(5000)
-  // What is around it keeps its colours.
+  // The text around the long one keeps its colours.
   expect(tree.toString()).toContain('ATXHeading1(HeaderMark,Emphasis(')
 })

@@ -8,7 +8,7 @@ import { compareTreeEntries } from './tree-order.ts'
 export interface TreeRow {
   entry: FileEntry
   depth: number
-  /** Said behind the name. */
+  /** Shown after the name: where a found entry lies, or how much of a folder is listed. */
   place?: string
 }
 

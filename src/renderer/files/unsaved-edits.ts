@@ -7,7 +7,7 @@ export function hasUnsavedEdit(path: string): boolean {
   return pageState.has(KEY + path)
 }
 
-/** Also of files that are open in other windows. */
+/** The files with unsaved edits, also those that are open in other windows. */
 export function unsavedPaths(): string[] {
   return pageState.keys().flatMap((key) => (key.startsWith(KEY) ? key.slice(KEY.length) : []))
 }
@@ -20,10 +20,10 @@ export async function readUnsavedEdit(path: string): Promise<UnsavedEdit | null>
 /** Before a save: should the app die meanwhile, no word is lost that was typed until then. */
 export const keepEditNow = (path: string) => pageState.flush(`${KEY}${path}`)
 
-/** Keeps the edit while there is one. */
+/** Stores a file's unsaved edit for as long as there is one. */
 export function useKeptEdit(path: string, edit: UnsavedEdit | null) {
   const key = `${KEY}${path}` as const
-  /** Where the latest edit is kept. */
+  /** The key that the latest edit is stored under. */
   const keptAt = useRef<string | null>(null)
   useEffect(() => {
     const before = keptAt.current
@@ -39,7 +39,7 @@ export function useKeptEdit(path: string, edit: UnsavedEdit | null) {
     }
   }, [edit, key])
   return {
-    /** Why a crash would take the edit along; null while it wouldn't. */
+    /** Why the edit couldn't be stored, so that a crash would lose it. Else null. */
     failure: useSyncExternalStore(pageState.subscribe, () => pageState.failure(key)),
     forget: () => pageState.remove(key),
   }

@@ -43,7 +43,7 @@ export function usePicture(path: string, reloadToken: number | undefined) {
   return { image, error }
 }
 
-/** By its events, which also come while the page is hidden and only a torn-out tab is seen. */
+/** Waits for the image's events: they come even if the page is hidden and a torn-out tab shows it. */
 function canDraw({ dataUrl }: ImageFileRead): Promise<boolean> {
   return new Promise((resolve) => {
     const image = new Image()
