@@ -1,7 +1,7 @@
 import { EmptyState } from '../widgets/EmptyState.tsx'
 import { Page } from '../widgets/Page.tsx'
 
-/** In place of what a screen last knew of the Core, which would pass for its present state. */
+/** Shown in place of what a screen last knew of the Core, which would pass for its present state. */
 export function CoreIsAway() {
   return (
     <Page>

@@ -6,7 +6,7 @@ import styles from './GoogleClientSteps.module.css'
 
 const CONSOLE = 'https://console.cloud.google.com/apis/credentials'
 
-/** What the command that connects an account can't do without. */
+/** How to create the Google client that the command for connecting an account needs. */
 export function GoogleClientSteps({ client }: { client: MissingGoogleClient }) {
   return (
     <>
@@ -25,7 +25,7 @@ export function GoogleClientSteps({ client }: { client: MissingGoogleClient }) {
   )
 }
 
-/** For whoever believes it is done. */
+/** Why the Google client still counts as missing: its file is absent or incomplete. */
 export function missingClientText({ file, exists }: MissingGoogleClient): string {
   return exists
     ? `${file} is there, but names no complete Google client for mail. Download it from the console once more.`

@@ -1,6 +1,6 @@
 import styles from './OnlyHereMark.module.css'
 
-/** On what was written while the team's database was out of reach. */
+/** Marks tasks and messages that were written while the team's database was out of reach. */
 export function OnlyHereMark({ of: { pendingSync } }: { of: { pendingSync?: true } }) {
   if (!pendingSync) return null
   return (

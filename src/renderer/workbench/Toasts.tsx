@@ -9,9 +9,9 @@ import type { Toaster, ToastMessage } from './toaster.ts'
 
 interface ToastsProps {
   toaster: Toaster
-  /** Places them within a screen, in place of the window's upper edge. */
+  /** Places the toasts within a screen, in place of the window's upper edge. */
   className?: string
-  /** What the screen shows anyway is only read out. */
+  /** Texts that the screen shows anyway are only read out by screen readers. */
   spokenOnly?: boolean
   /** Toasts that tell of something under way. */
   children?: ReactNode

@@ -9,7 +9,7 @@ const PENDING_ROOM_KEY = 'orrelin.chat.pendingRoom'
 const WORK_HANDOFF_KEY = 'orrelin.chat.workHandoff.v1'
 const WORK_HANDOFF_TTL_MS = 120_000
 
-/** Open a view of the chat as well: the room waits for the one that comes next. */
+/** Selects a room in every open chat, else in the next one to open. Doesn't open a chat by itself. */
 export function openChatRoom(room: string): void {
   pageState.write(PENDING_ROOM_KEY, room)
   sendWindowEvent('orrelin:open-chat-room', { room })
@@ -21,19 +21,19 @@ export function openBoardroom(navigate: (view: 'boardroom') => void): void {
   navigate('boardroom')
 }
 
-/** Null when none waits. */
+/** The room that the next chat to open begins with. Null for none. */
 export const pendingChatRoom = () => pageState.read(PENDING_ROOM_KEY)
 
-/** The chat has opened it. */
+/** Called once a chat has opened the room. */
 export const forgetPendingChatRoom = () => pageState.remove(PENDING_ROOM_KEY)
 
 interface WorkBrief {
   text: string
-  /** The operator's own words, which no later brief takes the place of. */
+  /** Whether the operator wrote it: then a later brief is added to it, in place of replacing it. */
   isTyped: boolean
 }
 
-/** Fills the composer of the agent's room. The operator sends it from there. */
+/** Leaves a brief for the composer of the agent's room, from where the operator sends it. */
 export function storeWorkHandoff(
   agentId: string,
   workspaceId: string | null | undefined,
@@ -61,7 +61,7 @@ export function takeWorkHandoffBrief(
   return handoff && { text: handoff.brief, isTyped: handoff.isTyped }
 }
 
-/** Null for one that is damaged or out of date. */
+/** Null for a brief that is damaged or too old. */
 function parseHandoff(stored: string) {
   try {
     const { agentId, workspaceId, brief, isTyped, ts } = record(JSON.parse(stored))

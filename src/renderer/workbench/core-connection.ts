@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import { kelvoOS } from '../bridge.ts'
 import { CORE_CONNECTION, refreshAllRequests, useRequest } from './use-request.ts'
 
-/** Drives are unplugged, and folders renamed, while the app runs. */
+/** The Core's drive may be unplugged, or its folder renamed, while the app runs. */
 const LOOK_EVERY_MS = 5000
 
 /** Which Core the app works on, and whether it is there. */
@@ -10,14 +10,14 @@ export function useCoreConnection() {
   return useRequest(CORE_CONNECTION, kelvoOS.getCoreConnection, { every: LOOK_EVERY_MS })
 }
 
-/** Nothing can be told then of the operator's Core, and a stand-in's health would pass for its own. */
+/** Whether the operator's Core is away. What a stand-in says of itself must not pass for news of it. */
 export function useIsCoreAway(): boolean {
   const { value: core } = useCoreConnection()
   if (!core) return false
   return core.missingRoot === core.coreRoot || core.source === 'local-fallback'
 }
 
-/** Whatever failed while the Core was away, or was answered without it, is asked for anew. */
+/** Repeats all requests once the Core is back, since some failed or were answered without it. */
 export function useRefreshOnReturn(): void {
   const isCoreAway = useIsCoreAway()
   const wasCoreAway = useRef(isCoreAway)

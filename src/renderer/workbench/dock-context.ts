@@ -34,7 +34,7 @@ export interface WorkspaceDockActions {
   onOpenTour: () => void
   /** Milliseconds; 0 before the first answer. */
   getSnapshotFetchedAt: () => number
-  /** Over whatever screen is in front. */
+  /** Shows a toast over whatever screen is in front. */
   say: Say
 }
 
@@ -43,7 +43,7 @@ interface WorkspaceDock {
   actions: WorkspaceDockActions
 }
 
-/** Holds what never changes: it draws no component again. */
+/** The value never changes, so the context draws no component again. */
 export const WorkspaceDockContext = createContext<WorkspaceDock | null>(null)
 
 function useDockContext(): WorkspaceDock {

@@ -112,7 +112,7 @@ export interface DragSource {
   tearOut(pageUrl: string, bounds: Bounds): void
 }
 
-/** One dock area, free of the library that draws it. */
+/** A dock without the library that draws it, which only `dock-adapter.tsx` knows. */
 export interface Dock {
   panels(): DockPanel[]
   panel(id: string): DockPanel | null
@@ -126,11 +126,11 @@ export interface Dock {
   restore(layout: SavedLayout): void
   clear(): void
   equalizeSplits(): void
-  /** What all of its panels need, one below the other. */
+  /** Pixels that the panels need in all, one below the other. */
   minimumHeight(): number
   /** True while the panel lives in a window of its own. */
   isTornOut(id: string): boolean
-  /** Restored windows are on their way, and a layout saved meanwhile would lack them. */
+  /** True while restored windows are opening: a layout saved meanwhile would lack them. */
   isOpening(): boolean
   /** The tab of this dock that is being dragged right now. */
   draggedPanelId(): string | null

@@ -4,7 +4,7 @@ const PRESETS = { ...TERMINAL_EXEC_PRESETS, shell: { label: 'Terminal' } }
 
 export type GridPreset = keyof typeof PRESETS
 
-/** What the agent grid starts, each with its digit key. Those end at six. */
+/** The programs that the agent grid starts, each with its digit key. Only 1 to 6 are such keys. */
 export const GRID_PRESETS = Object.entries(PRESETS).map(([id, { label }], index) => ({
   id: id as GridPreset,
   label,

@@ -6,7 +6,7 @@ const boundaries = new Set<() => void>()
 export function lazyScreen<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   return lazy(async () => {
     const screen = await load()
-    // Once React has taken note of it.
+    // Later, when React has taken note of the loaded screen.
     setTimeout(() => {
       for (const redraw of [...boundaries]) redraw()
     })

@@ -10,8 +10,8 @@ export function isTextField(element: Element | null): boolean {
 }
 
 /**
- * Keeps the browser around the page from answering keys that nothing here took. Its own new window
- * would be one with tabs.
+ * Keeps Chromium from answering keys, such as those for tabs and history. The app opens a new window
+ * by itself, since Chromium's would have tabs.
  */
 export function stopBrowserCommands(target: Window): () => void {
   const onKeyDown = (event: KeyboardEvent) => {

@@ -3,7 +3,7 @@ import { isTypingTarget } from '../../shared/application/held-keys.ts'
 import { meantKey } from '../../shared/application/meant-key.ts'
 import { isOfOtherPanel } from '../widgets/escape-key.ts'
 
-/** What takes single keys itself, or covers the screen. */
+/** Elements that take single keys themselves, or cover the screen. */
 const TAKERS = 'dialog, [role="dialog"], [role="tree"], [role="menu"], [role="listbox"]'
 
 /**
@@ -30,7 +30,7 @@ export function usePanelKeys(
       if (latest.current(meantKey(key), key)) key.preventDefault()
     }
     const gone = new AbortController()
-    // The dock panel goes along into a window of its own; the document hears what no panel does.
+    // A torn-out panel takes its listener along. The document hears the keys pressed outside of panels.
     for (const hearer of [own.closest('[data-panel-id]'), own.ownerDocument]) {
       hearer?.addEventListener('keydown', onKeyDown, gone)
     }

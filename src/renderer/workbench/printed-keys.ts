@@ -14,16 +14,16 @@ const PLACES: Readonly<Record<string, string>> = {
   ']': 'BracketRight',
   '`': 'Backquote',
 }
-/** Where one of these stands, the place doesn't count. */
+/** Characters that mean themselves on any key. A key with another one counts by its place. */
 const OWN_MEANING = /^[-+=/?#\\[\]a-z\d]$/
 
-/** None when the keyboard has no such key. */
+/** What the key for a shortcut's sign is called here. Undefined when the keyboard has no such key. */
 function keyFor(sign: string, hasShift: boolean, layout: Layout): string | undefined {
   const placed = layout.get(PLACES[sign] ?? `Digit${sign}`)
   if (!placed || placed === sign) return sign
-  // French keyboards zoom out by the key of the 6.
+  // On French keyboards, the 6 needs Shift: without it, its key is a minus, which zooms out.
   if (/\d/.test(sign)) return OWN_MEANING.test(placed) ? `⇧${sign}` : sign
-  // Only without Shift is it the plus that zooms.
+  // A plus zooms only without Shift. With it, its key counts by its place.
   if (!OWN_MEANING.test(placed) || (hasShift && placed === '+')) return placed
   if ([...layout.values()].includes(sign)) return sign
   return sign === '`' ? 'D' : undefined
@@ -44,7 +44,7 @@ export function printKeys(text: string, layout: Layout): string {
 
 const keyboard = createStore<{ layout: Layout }>({ layout: new Map() })
 
-/** Asked again with the focus: nobody tells when another layout was chosen. */
+/** Reads the keyboard's layout, again at each focus: no event tells when another one was chosen. */
 export function followKeyboard(target: Window): () => void {
   const read = async () => {
     const layout = await target.navigator.keyboard?.getLayoutMap().catch(() => undefined)

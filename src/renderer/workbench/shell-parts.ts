@@ -7,6 +7,6 @@ import type { WorkbenchState } from './workbench-state.ts'
 export interface ShellParts {
   state: Store<WorkbenchState>
   bridge: KelvoOS
-  /** Of the layout. */
+  /** Where the layout is stored. */
   storage: PageStorage
 }

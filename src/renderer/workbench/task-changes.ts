@@ -9,19 +9,19 @@ import {
 import { errorMessage } from '../../shared/values.ts'
 import { sendWindowEvent } from './window-events.ts'
 
-/** Someone else may change a task again and again: then the operator hears of it. */
+/** How often a change is repeated because others changed the task too. Then the operator is told. */
 const CONFLICT_RETRIES = 2
 
 export type TaskChangeOutcome =
   | { ok: true; task: TaskRecord | null }
-  /** `closed` or deleted by somebody else meanwhile. */
+  /** `closed`: somebody else has closed or deleted the task meanwhile. */
   | { ok: false; error: string; closed?: true }
 
 interface TaskChangeBase {
   id: string
   /** The task's `updated_at` as it was read. */
   revision: string
-  /** What becomes of the task, which was unfinished then. */
+  /** The status that the change gives to the task, which was unfinished at that revision. */
   status?: TaskStatus
 }
 
@@ -30,7 +30,7 @@ export type TaskChangeAnswer = TaskBackendResult<{ task: TaskRecord | null }>
 /** Asks for a change of the task as it was at that revision. `newer` is what others made of it meanwhile. */
 type TaskChangeRequest = (ifUpdatedAt: string, newer?: TaskRecord) => Promise<TaskChangeAnswer>
 
-/** That somebody has brought the task to another end than an operator, who saw it unfinished, wants. */
+/** The failure to tell of, if somebody else has closed the task with another status than `wanted`. */
 export function closedMeanwhile(
   task: TaskRecord | undefined,
   wanted: TaskStatus | undefined,
@@ -40,7 +40,7 @@ export function closedMeanwhile(
   return { ok: false, closed: true, error }
 }
 
-/** Where neither store took a task, what kept it from this machine is what the operator can mend. */
+/** Of a task that both stores refused, keeps only this machine's reason, which the operator can mend. */
 export function taskProblem(error: string): string {
   return error.replace(/^.*; local fallback failed: /s, '')
 }
@@ -73,7 +73,7 @@ export async function sendTaskChange(
   }
 }
 
-/** Lists of tasks anywhere on the page read theirs again. */
+/** Has all lists of tasks on the page read theirs again. */
 export function dispatchTasksChanged(): void {
   sendWindowEvent('orrelin:tasks-changed')
 }

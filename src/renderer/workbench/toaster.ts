@@ -3,9 +3,9 @@ import { createStore } from './store.ts'
 export type ToastTone = 'ok' | 'warn' | 'bad'
 
 interface ToastExtras {
-  /** Why, and what to do. */
+  /** A second line: why, and what to do. */
   detail?: string
-  /** A way back, or on. */
+  /** A button that leads back, such as "Undo", or on. */
   action?: { label: string; run: () => void }
 }
 
@@ -15,7 +15,7 @@ export interface ToastMessage extends ToastExtras {
   tone: ToastTone
 }
 
-/** Says something in passing. It is read out too, also when the same comes again. */
+/** Shows a text in passing, as a toast. Screen readers read it out, even if the same comes again. */
 export type Say = (
   text: string,
   tone?: ToastTone,

@@ -1,6 +1,6 @@
 import type { PageState } from '../page-state.ts'
 
-/** What is being written somewhere, in whichever window. A restart finds it again. */
+/** A text that is being written, the same in all windows. It outlives a restart. */
 export function createTypedText(
   storage: Pick<PageState, 'read' | 'write' | 'remove' | 'flush' | 'subscribe'>,
   key: string,
@@ -12,7 +12,7 @@ export function createTypedText(
       if (text) storage.write(key, text)
       else {
         storage.remove(key)
-        // Later on it would remove what another window has begun to write.
+        // At once: a later removal would hit what another window has begun to write.
         storage.flush(key)
       }
     },

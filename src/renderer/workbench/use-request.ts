@@ -8,9 +8,9 @@ type Failed = { ok: false; error?: string }
 interface RequestOptions<Value> {
   /** Milliseconds after which it asks again, as long as it is seen. */
   every?: number
-  /** False lets it rest; it does so by itself while its panel or the page is hidden. */
+  /** False lets the request rest, as it does by itself while its panel or the page is hidden. */
   active?: boolean
-  /** Milliseconds in which the last answer does for whoever looks again; as a rule, almost `every`. */
+  /** Milliseconds in which the last answer does for a panel seen again. By default almost `every`. */
   freshFor?: number
   /** Also while the page is hidden: its panel may be seen in a window of its own. */
   whileHidden?: boolean
@@ -30,10 +30,10 @@ interface RequestState<Value> {
   refresh: () => Promise<unknown>
 }
 
-/** Younger answers do for whoever looks again or joins. */
+/** Without `every`: a component that joins or is seen again keeps an answer younger than this. */
 const FRESH_MS = 10_000
 
-/** The request whether the Core is there: many a failure comes from that. */
+/** The key of the request whether the Core is there. */
 export const CORE_CONNECTION = 'core-connection'
 
 /**
@@ -48,7 +48,7 @@ export function useRequest<Answer>(
   {
     every,
     active = true,
-    // A little less than the pause between two requests, which would otherwise join the last one.
+    // A little less than `every`: in this time, a request isn't sent but joins the last one.
     freshFor = (every ?? FRESH_MS) * 0.9,
     whileHidden = false,
     onAnswer,
@@ -68,7 +68,7 @@ export function useRequest<Answer>(
       // The main process is never away, whatever the network does.
       isOnline: () => true,
       onSuccess: (answer) => onAnswer?.(answer),
-      // Away for seconds only, the Core would be back before anybody looks, and its return unnoticed.
+      // Notices a Core that is away for seconds only, whose return then repeats this request.
       onError: () => every === undefined && void refreshRequest(CORE_CONNECTION),
     },
   )
@@ -98,7 +98,7 @@ export function useRequest<Answer>(
   }
 }
 
-/** Asks anew for all who show this answer. Nobody does: then whoever looks next will ask. */
+/** Asks anew for all components that show the answer. If none does, the next one to show it asks. */
 export function refreshRequest(key: Key | null): Promise<unknown> {
   return mutate(key)
 }

@@ -5,7 +5,7 @@ import type { ViewId } from './view-ids.ts'
 
 /** What every screen is given; it takes what it needs. */
 export interface ScreenProps {
-  /** Keys act on this panel. */
+  /** Whether keyboard shortcuts go to this panel. */
   active: boolean
   /** The panel can be seen. */
   visible: boolean
@@ -19,7 +19,7 @@ export interface View {
   icon: ShellIconName
   /** Only the views of the top bar have one. */
   description?: string
-  /** All that it shows is the Core's: while that is away, it says so instead. */
+  /** The screen shows nothing but the Core's state: while the Core is away, it says so instead. */
   isOfCore?: true
   load: () => Promise<ComponentType<ScreenProps>>
 }

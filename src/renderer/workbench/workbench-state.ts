@@ -18,7 +18,7 @@ export interface ChromeSettings {
   branchesHidden: boolean
 }
 
-/** Of the page itself: its bars, docks and panels. */
+/** The page's own state: its bars, docks and panels, and what they show of the Core and the folders. */
 export interface WorkbenchState {
   /** The view of the top dock's active tab, or the last one that was. */
   view: ViewId
@@ -54,7 +54,7 @@ export interface WorkbenchState {
   onboarding: 'loading' | OnboardingState | null
   /** The agent grid is in front. */
   gridMode: boolean
-  /** It is also there to hear of keys. */
+  /** The agent grid in front has loaded, so that it hears of keys. */
   gridListens: boolean
 }
 
@@ -87,7 +87,7 @@ export const INITIAL_STATE: WorkbenchState = {
   revealTarget: null,
   consent: 'loading',
   onboarding: 'loading',
-  // The page opens on it: tabs and views would show up only to vanish once it is loaded.
+  // The page opens on the agent grid: tabs and views would show up only to vanish once that is loaded.
   gridMode: true,
   gridListens: false,
 }
@@ -98,7 +98,7 @@ export function activeWorkspaceId({ workspaces }: RegistryState): string {
   return workspaces?.activeId ?? BUILTIN_ID
 }
 
-/** By the names that tell them apart. */
+/** The Core and the connected folders, by names that tell them apart. */
 export function connectedWorkspaces({ workspaces }: RegistryState): WorkspaceRecord[] {
   const connected = workspaces?.workspaces ?? []
   return connected.map((one) => ({ ...one, name: distinctName(one, connected) }))
