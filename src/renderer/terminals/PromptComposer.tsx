@@ -17,7 +17,7 @@ export function PromptComposer({ field, recipient, canSend, onSend }: PromptComp
   function send() {
     if (!onSend(prompt)) return
     setPrompt('')
-    // The pressed button is disabled now, and loses it.
+    // The pressed button loses the focus, as it is disabled without a prompt.
     field.current?.focus()
   }
 

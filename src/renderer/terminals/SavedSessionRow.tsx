@@ -10,9 +10,9 @@ interface SavedSessionRowProps {
   onOpen: (session: SessionMeta) => void
   /** Stands before the title. */
   mark?: ReactNode
-  /** Said first of the session. */
+  /** Shown before the session's usual badges. */
   badges?: readonly (string | false)[]
-  /** In place of all that the row shows. */
+  /** What screen readers say in place of all that the row shows. */
   label?: string
   tip?: string
   isOpening?: boolean
@@ -26,7 +26,7 @@ export function SavedSessionRow(props: SavedSessionRowProps) {
       type="button"
       className={styles.row}
       disabled={disabled}
-      // It keeps the focus, which the transcript gives back.
+      // Not disabled, which would cost it the focus that the transcript gives back when it closes.
       aria-disabled={isOpening}
       aria-label={label}
       title={tip}

@@ -1,7 +1,7 @@
 import type { Terminal } from '@xterm/xterm'
 
 const HALF_MS = 530
-/** As desktops do it: whoever looks for the cursor later finds it standing still. */
+/** Half periods. After these without a move, the cursor stays in sight, as on desktops. */
 const BEATS = 18
 
 /**
@@ -26,7 +26,7 @@ export function blinkCursor(terminal: Terminal, host: HTMLElement): () => void {
     else delete host.dataset.cursor
   }
 
-  /** It stays in sight while one types. */
+  /** Called at each move, so that the cursor stays in sight while one types. */
   function begin(): void {
     beats = 0
     if (host.dataset.cursor) delete host.dataset.cursor

@@ -15,7 +15,7 @@ const OPTIONS: ITerminalOptions = {
   fontSize: 13,
   lineHeight: 1.2,
   scrollback: TERMINAL_SCROLLBACK_LINES,
-  // Binary files are full of sequences that it would complain about, one by one.
+  // The emulator would log each unknown sequence, of which binary files are full.
   logLevel: 'off',
 }
 
@@ -114,7 +114,7 @@ export function createEmulator(host: HTMLElement, options: ITerminalOptions, use
       }
     },
 
-    /** All of it, to go on in another emulator. */
+    /** The whole terminal as text, to go on in another emulator. */
     copy: () => serializer.serialize(),
 
     /** Modes and the alternate screen stay out: a fresh shell below must not inherit them. */
@@ -146,7 +146,7 @@ function hasGpu(): boolean {
   return !/swiftshader|llvmpipe|software|basic render/i.test(renderer)
 }
 
-/** Browsers take contexts away again when many terminals are open; the plain renderer then draws. */
+/** Draws by WebGL. With many terminals open, Chromium takes that away, and the plain renderer draws. */
 export function loadGpuRenderer(terminal: Terminal): void {
   if (!hasGpu()) return
   const renderer = new WebglAddon()

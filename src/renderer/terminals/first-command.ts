@@ -2,7 +2,7 @@ import type { Terminal } from '@xterm/xterm'
 import { AGENT_NOT_FOUND } from '../../shared/terminals/agent-presets.ts'
 import { kelvoOS } from '../bridge.ts'
 
-/** The shell that a command is typed into may not find an agent by its name, as the app does. */
+/** Has a command start `claude` even where the shell that it is typed into doesn't find that by name. */
 export async function startableCommand(command = ''): Promise<string> {
   if (!/^claude(?: |$)/.test(command)) return command
   const program = await kelvoOS.terminalAgentCommand('claude')
@@ -11,11 +11,11 @@ export async function startableCommand(command = ''): Promise<string> {
 }
 
 const PAUSE_MS = 400
-/** Until a shell edits its lines itself, the system keeps this much of one and drops the rest. */
+/** Until a shell edits its lines itself, the system keeps this much of a line and drops the rest. */
 const SYSTEM_LINE_BYTES = 1000
 const SHELL_START_MS = 10_000
 
-/** A shell that edits its lines has pasted text marked. Only a long command has to wait for that. */
+/** Types a first command. A long one waits for bracketed paste mode: then the shell edits its lines. */
 export function typeCommand(
   terminal: Pick<Terminal, 'modes'>,
   line: string,

@@ -29,7 +29,7 @@ export function createLineReader() {
   }
 }
 
-/** The first as often as the second has them. */
+/** The `lines` that `others` has too, each at most as often as there. */
 function common(lines: readonly string[], others: readonly string[]): string[] {
   return without(lines, without(lines, others))
 }

@@ -100,7 +100,7 @@ async function saveImage(file: File): Promise<string> {
   return saved.path
 }
 
-/** While a drag is under way its texts can't be read everywhere, and its files never. */
+/** Takes any file for an image: during a drag, files can't be read yet, and texts not everywhere. */
 function dragCarriesImage(transfer: DataTransfer): boolean {
   return transfer.types.includes('Files') || droppedImageReference(transfer) !== ''
 }

@@ -4,13 +4,13 @@ import { lineKill, type TerminalKeyAction, terminalKeyAction } from './terminal-
 
 interface KeyboardTarget {
   isActive(): boolean
-  /** False when nothing is there to be typed into, or no longer. */
+  /** False for a mirror, and for a session that has ended or couldn't start. */
   takesInput(): boolean
   send(data: string): void
   onFind(): void
 }
 
-/** Takes the pane's own keys away from the program. Answers the end of it. */
+/** Takes the pane's own keys away from the program, until the answered function is called. */
 export function attachKeyboard(
   terminal: Terminal,
   host: HTMLElement,
@@ -25,9 +25,9 @@ export function attachKeyboard(
   }
 
   terminal.attachCustomKeyEventHandler((event) => {
-    // The way on to what is beside it, such as the button that starts the session anew.
+    // Tab then leads out of the terminal, such as to the button that starts the session anew.
     if (event.key === 'Tab' && !target.takesInput()) return false
-    // It zooms. The emulator would take it for the 6 that French keyboards have there too.
+    // Control+minus zooms. The emulator would take it for the 6 on the same key of French keyboards.
     if (event.ctrlKey && event.key === '-') return false
     const action = event.type === 'keydown' && terminalKeyAction(event, isFullScreen())
     if (!action) return true
@@ -37,7 +37,7 @@ export function attachKeyboard(
     return false
   })
 
-  // The page never sees this key itself, so whoever edits text elsewhere must not lose a line here.
+  // The bridge takes this key wherever one types: editing text elsewhere must not clear a line here.
   return kelvoOS.onHotkey((action) => {
     if (action !== 'terminal-line-kill' || !target.isActive() || isFullScreen()) return
     if (!isEditingElsewhere(host)) actions['line-kill']()

@@ -12,7 +12,7 @@ export function leaveTerminal({ activeElement }: Document): boolean {
   return true
 }
 
-/** To the pane around it, where typing on does no harm, and from where Tab goes either way. */
+/** Focuses the pane around the terminal: typing on does no harm there, and Tab leads on either way. */
 function leadTo(pane: HTMLElement, input: HTMLElement): void {
   pane.tabIndex = -1
   input.tabIndex = -1

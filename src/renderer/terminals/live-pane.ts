@@ -37,7 +37,7 @@ export interface TerminalPaneProps {
   /** Typed into a session that the pane created. */
   initialCommand?: string
   execPreset?: TerminalExecPreset
-  /** Overrides the folder's policy. */
+  /** Whether the session outlives the app, in place of what its folder's policy says. */
   persistent?: boolean
   /** The surface "agent" turns on the prompt composer. */
   sessionContext?: TerminalSessionContext
@@ -73,7 +73,7 @@ interface LivePaneParts {
 const TERMINAL_COMPOSER_ENTER_DELAY_MS = 140
 const SMALLEST_HOST_PX = 40
 const HAND_OVER_MS = 5000
-/** Of a session that no pane has shown yet. */
+/** The size of a mirrored session that no pane has shown yet. */
 const START_SIZE = { cols: 120, rows: 28 }
 
 /** Everything of a running terminal that React has no part in. */
@@ -137,20 +137,20 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
     if (stopped || !isActive() || isModalOpen(host.ownerDocument)) return
     const composer = parts.composer()
     if (!composer) terminal.focus()
-    // A chat opens seconds after its button was pressed.
+    // The operator may have gone on: a chat opens seconds after its button was pressed.
     else if (!isTypingBeside(host)) composer.focus()
   }
 
   function openLink(event: MouseEvent, text: string): void {
     if (!opensLink(event, terminal.hasSelection())) return
-    // The emulator must hear of the release: it would go on selecting with every move.
+    // No `stopPropagation`: the emulator must hear of the release, or it would go on selecting text.
     event.preventDefault()
     openTerminalLink(text, folder).then(parts.onStatus, (error) =>
       parts.onStatus(errorMessage(error)),
     )
   }
 
-  /** Copied text could close the program's paste bracket and go on as typed commands. */
+  /** Without control characters, which could end the bracketed paste and run the rest as commands. */
   function paste(text: string): void {
     terminal.paste(withoutControls(text))
   }
@@ -308,7 +308,7 @@ export function createLivePane(host: HTMLElement, parts: LivePaneParts) {
       terminal.options.cursorBlink = active
       if (active || visible) session.flush()
       if (!active && !visible) return
-      // The dock shows the pane in this very frame.
+      // In the next frame, since the dock shows the pane in this one.
       host.ownerDocument.defaultView?.requestAnimationFrame(() => {
         refit()
         takeFocus()

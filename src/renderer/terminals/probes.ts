@@ -1,6 +1,6 @@
 import type { Terminal } from '@xterm/xterm'
 
-/** For tools that drive the page from outside: a canvas has no text to read. */
+/** For tests and tools that drive the page from outside: a terminal's canvas has no text to read. */
 export interface TerminalProbe {
   snapshot(): {
     sessionId: string
@@ -47,7 +47,7 @@ export function installProbe(
   }
 }
 
-/** As many as the screen has, without colours. */
+/** A screenful of lines from the `first` on, without colours. */
 export function readLines({ buffer, rows }: Terminal, first: number): string {
   const read = (_: unknown, row: number) => buffer.active.getLine(first + row)
   return Array.from({ length: rows }, read)

@@ -38,7 +38,7 @@ export async function readScreen(sessionId: string): Promise<string | undefined>
   return panes.get(sessionId)?.read()
 }
 
-/** Of the pane that drives the session: its programs lay their text out for that size. */
+/** Tells mirrors the size of the pane that drives the session: its programs lay text out for that. */
 export function tellScreenSize(sessionId: string, size: ScreenSize): void {
   for (const listener of sizeListeners.get(sessionId) ?? []) listener(size)
 }

@@ -78,11 +78,11 @@ function readOut(terminal: Terminal, host: HTMLElement): () => void {
   const listeners = [
     terminal.onWriteParsed(lookSoon),
     terminal.onKey(({ key }) => {
-      // Not what Tab completes, nor the commands that the arrows bring back.
+      // What Tab completes, and the commands that the arrows bring back, are read out.
       isTyping = key >= ' '
     }),
   ]
-  // What came while the focus was elsewhere.
+  // Reads out what came while the focus was elsewhere.
   host.addEventListener('focusin', lookSoon)
   return () => {
     for (const listener of listeners) listener.dispose()
@@ -93,7 +93,7 @@ function readOut(terminal: Terminal, host: HTMLElement): () => void {
   }
 }
 
-/** Each as long as the program made it, however often it was wrapped. */
+/** The end of the output. Lines that the emulator has wrapped are whole again. */
 function lastLines({ buffer: { active } }: Terminal): string[] {
   const lines: string[] = []
   for (let row = Math.max(0, active.length - LINES_LOOKED_AT); row < active.length; row += 1) {

@@ -29,7 +29,7 @@ const TERMINAL_FLUSH_MS = 125
 /** A hidden pane gathers this much before it writes. It must stay within the session's low water. */
 const TERMINAL_FLUSH_CHARS = 64 * 1024
 const REPORT_MS = 16
-/** In a flood the session waits for the report, so it isn't held back any longer. */
+/** After this much output the report is sent at once, since in a flood the session waits for it. */
 const REPORT_CHARS = 64 * 1024
 
 /** The page's end of one terminal session: order, replay, and the reports that pace it. */
@@ -40,7 +40,7 @@ export function createSessionClient(parts: SessionClientParts) {
   let stopped = false
   let lastSeq = 0
   let early: TerminalEvent[] = []
-  /** Gathered while the pane is behind others; all but the last are full. */
+  /** Output gathered while the pane is behind others. All batches but the last are full. */
   const batches: { text: string; seq: number }[] = []
   let awaitsTurn = false
   let endTurn = () => {}
@@ -206,7 +206,7 @@ export function createSessionClient(parts: SessionClientParts) {
       endTurn()
       for (const unsubscribe of subscriptions) unsubscribe()
       if (sessionId && !isMirror && !keepRunning) {
-        // Work that outlives the app outlives its pane too; whoever closes it ends it by itself.
+        // Work that outlives the app outlives its pane too: closing it by hand ends it by another call.
         bridge.terminalKill(sessionId, { keepWork: true }).catch(() => {})
       }
       sessionId = ''

@@ -5,8 +5,8 @@ import type { LiveSessionRow } from '../../shared/terminals/types.ts'
 const isBare = ({ cwd, persistent }: LiveSessionRow) => persistent && !cwd
 
 /**
- * Of a session that was taken up again the inventory tells little more than that it runs: tmux knows
- * its folder and name. They stay, so whoever lists again and again keeps what is `known`.
+ * Adds folder and name to sessions that were taken up again after a restart: the list of live sessions
+ * lacks them, but tmux has them. They stay the same, so who lists often keeps what is `known`.
  */
 export async function describeSessions(
   bridge: Pick<KelvoOS, 'listTmuxWorkSessions'>,

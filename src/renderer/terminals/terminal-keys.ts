@@ -7,8 +7,8 @@ export type TerminalKeyAction = 'find' | 'copy' | 'line-feed' | 'line-kill'
 const LINE_KILL_SEQUENCE = '\x01\x0b\x7f'
 
 /**
- * Only line editors know the sequence, and they ask for marked pastes. Elsewhere, as at a password
- * prompt, it would become part of the input: the kernel's own key serves there.
+ * Only line editors know the sequence, and they ask for bracketed pastes. Elsewhere, as at a password
+ * prompt, it would become part of the input: the kernel's own key, Control+U, serves there.
  */
 export function lineKill(asksForMarkedPastes: boolean): string {
   return asksForMarkedPastes ? LINE_KILL_SEQUENCE : '\x15'
@@ -24,7 +24,7 @@ export function terminalKeyAction(
   if (altKey) return null
   if (metaKey && !ctrlKey) {
     if (key === 'f') return 'find'
-    // In an editor these keys would change text that has nothing to do with a command line.
+    // In a full-screen editor these keys would change text that is no command line.
     if (key === 'backspace' || key === 'delete') return isFullScreen ? null : 'line-kill'
     return null
   }
