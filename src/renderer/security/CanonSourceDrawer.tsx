@@ -21,7 +21,7 @@ interface CanonSourceDrawerProps {
   onClose: () => void
 }
 
-/** A text of the Core as it is, beside what was made of it. */
+/** The raw text of the Core's security canon or gates registry, beside the panels made of it. */
 export function CanonSourceDrawer({ source, onClose }: CanonSourceDrawerProps) {
   const { posture, canonPath, registryPath } = useSecurityPage()
   const isCanon = source.file === 'canon'
@@ -115,7 +115,7 @@ function CanonActions({ path, source }: CanonActionsProps) {
   return (
     <>
       <div className={styles.actions}>
-        {/* It stays in reach of the keys, so that its tip can tell why it does nothing. */}
+        {/* Not `disabled`: keys still reach the button, whose tip tells why it does nothing. */}
         <Button
           title={tip}
           aria-disabled={!canStamp || work === 'saving'}

@@ -27,7 +27,7 @@ export function LoadFailure({ error, loadedAt, isRefreshing, onRetry }: LoadFail
         {posture ? (
           <>
             Security refresh failed ({error}) — showing the last good posture
-            {/* Read out with the alert, and not each time it goes on. */}
+            {/* Screen readers read the age out with the alert, not each time it rises. */}
             <span aria-live="off">{age}</span>.
           </>
         ) : (

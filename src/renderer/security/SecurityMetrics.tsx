@@ -23,7 +23,7 @@ interface SecurityMetricDef {
   spoken: string
 }
 
-/** The five figures that sum the page up. `loadedAt` is when the posture was. */
+/** The five figures that sum the page up. `loadedAt` is when the posture was loaded. */
 export function SecurityMetrics({ loadedAt }: { loadedAt: number | null }) {
   const { posture, security, auditRows } = useSecurityPage()
   const asOf = useClock(() => (loadedAt === null ? '' : `as of ${formatAgeSince(loadedAt)}`))

@@ -38,7 +38,7 @@ import { useReport } from './use-report.ts'
 import { useRisks } from './use-risks.ts'
 import { useTour } from './use-tour.ts'
 
-/** The view of the security page. */
+/** The security page as a view of its own. Settings show the same page. */
 export function SecurityView() {
   return (
     <Page>
@@ -47,7 +47,7 @@ export function SecurityView() {
   )
 }
 
-/** Says how every status is known: measured, asserted or not monitored. Settings hold it too. */
+/** Says of every status how it is known: measured, asserted or not monitored. */
 export function SecurityPage() {
   const security = useWorkbench(({ snapshot }) => snapshot?.security)
   return security ? <Posture security={security} /> : null
@@ -107,7 +107,7 @@ function Posture({ security }: { security: SecuritySnapshot }) {
     const next = findNextStep(checklist.steps, skipped)
     if (!next) return
     announce(`Next step: ${next.title}`)
-    // Without any row there is nothing yet that the canon would be proof of.
+    // While the audit log is empty, its first row comes before the canon.
     showStep(next.id === 'canon' && !auditRows.hasRows ? 'audit-row' : next.id, guide, true)
   }
 

@@ -8,7 +8,7 @@ export const CANON_CHANGED = 'Canon changed on disk since you opened it — Refr
 
 type ReviewMark =
   | { ok: true; content: string; isWritten: boolean }
-  /** `original` is what to put back by hand. */
+  /** `original` is the former text, which the operator can put back by hand. */
   | { ok: false; error: string; original?: string }
 
 /**

@@ -1,7 +1,7 @@
 import type { ChecklistStepId, ChecklistStepView } from './model/checklist.ts'
 import type { PanelGuide } from './panel-guide.ts'
 
-/** Leads to the place where a step of the checklist is done. The keys follow only where asked to. */
+/** Leads to the place where a checklist step is done. The focus follows only with `movesFocus`. */
 export function showStep(id: ChecklistStepId, guide: PanelGuide, movesFocus: boolean): void {
   const follow = (focus: () => void) => {
     if (movesFocus) requestAnimationFrame(focus)

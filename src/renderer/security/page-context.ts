@@ -12,7 +12,7 @@ import type { OwnChange } from './record-posture.ts'
 /** A text of the Core, opened in place. */
 export interface CoreSource {
   file: 'canon' | 'registry'
-  /** What to look for in it. */
+  /** A text to find and mark in the file. */
   highlight?: string
 }
 

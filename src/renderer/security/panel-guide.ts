@@ -7,7 +7,7 @@ const FLASH_MS = 1300
 /** A button or block that the checklist points at. */
 type CallToAction = 'audit' | 'release' | 'canon'
 
-/** Leads the eye and the keys to places of the page within `root`. */
+/** Scrolls to places of the page within `root`, has them flash, and focuses them. */
 export function createPanelGuide(root: () => HTMLElement | null) {
   const find = (selector: string) => root()?.querySelector<HTMLElement>(selector) ?? null
   const findPanel = (id: SecurityPanelId) => find(`[data-panel="${id}"]`)
@@ -41,7 +41,7 @@ function focus(element: Element | null | undefined): void {
   ;(element as HTMLElement | null | undefined)?.focus({ preventScroll: true })
 }
 
-/** Anew when it is still flashing. */
+/** Has an element flash, from the beginning if it still does. */
 function flash(element: HTMLElement | null): void {
   for (const animation of element?.getAnimations() ?? []) animation.cancel()
   element?.animate(

@@ -4,7 +4,7 @@ import { loadSecurityChecklist } from './model/checklist.ts'
 import { loadPostureJournal } from './model/journal.ts'
 import { readRiskAcks } from './model/risks.ts'
 
-/** Null until the tour was finished or skipped. */
+/** When the tour ended, and whether it was finished or skipped. Before that, the record is empty. */
 interface IntroState {
   dismissedAt: string
   completed: boolean

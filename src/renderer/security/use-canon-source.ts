@@ -14,7 +14,7 @@ export function useCanonSource(path: string, noun: string) {
   const [work, setWork] = useState<'saving' | 'committing' | null>(null)
   const [note, setNote] = useState('')
   const [error, setError] = useState('')
-  /** What stood there before a save that went wrong. */
+  /** The canon as it was before a save that went wrong. */
   const [original, setOriginal] = useState('')
   const [isCommitOffered, setCommitOffered] = useState(false)
   const { confirm, question } = useConfirm()

@@ -24,7 +24,7 @@ interface AuditRowSources {
   /** Every line of the log, counted. */
   total: number | null
   fullLog: LogWindow | null
-  /** What the posture saw of it. */
+  /** The rows in the part of the log that the posture looked at. */
   windowed: number | null
   snapshotTail: number
 }

@@ -38,7 +38,7 @@ export const COMMAND_RUN_STATUS_WORDS: Readonly<Record<RunStatus, string>> = {
   incomplete: 'no completion in window',
 }
 
-/** Decisions are recorded without an event of their own. */
+/** The event that a row tells of. Decisions are recorded by their `kind`, without an event. */
 export function eventOf({ event, kind }: AuditRow): string {
   return text(event) || text(kind)
 }
@@ -49,7 +49,7 @@ export function exitStatusOf({ exitStatus }: AuditRow): number | null {
 
 const HANG_UP = 129
 
-/** Only a terminal that is closed hangs up, also where its row doesn't say so. */
+/** Whether a terminal was closed, as the status of a hang-up tells even if the row doesn't say so. */
 function wasClosed(row: AuditRow): boolean {
   const isTerminal = eventOf(row) === 'terminal.exited'
   return isTerminal && (row.closed === true || exitStatusOf(row) === HANG_UP)
@@ -57,7 +57,7 @@ function wasClosed(row: AuditRow): boolean {
 
 const hasFailed = (row: AuditRow) => /failed$/.test(eventOf(row))
 
-/** Whatever tells how it ended, ends a run. A decision is taken the moment it is recorded. */
+/** Whether a row ends its run: it tells how that ended, or records a decision, which takes no time. */
 function isEnd(row: AuditRow): boolean {
   const isDecision = !row.event && !!row.kind
   return isDecision || /(?:completed|failed)$/.test(eventOf(row)) || exitStatusOf(row) !== null
@@ -80,7 +80,7 @@ function describeRun(key: string, rows: AuditRow[]): CommandRunGroup {
   const ends = rows.filter(isEnd)
   const isFailure = ends.some((row) => !wasClosed(row) && (hasFailed(row) || !!exitStatusOf(row)))
   const told = ends.map(exitStatusOf).find((status) => status !== null)
-  // One that was closed has no status of its own, nor has one logged as failed with 0.
+  // A terminal that was closed has no status of its own, nor has a run that failed with 0.
   const isOwnStatus = !ends.some(wasClosed) && !(isFailure && told === 0)
   const exitStatus = isOwnStatus ? (told ?? (isFailure ? 1 : 0)) : null
   return {

@@ -10,8 +10,8 @@ export function stampLastReviewed(canon: string, date: string): string | null {
 }
 
 /**
- * Whatever the case of its letters; null when the text doesn't hold it. Rules are told without their
- * Markdown marks, so those may stand anywhere between the letters.
+ * Finds `query` in a text, whatever the case of its letters; null when the text doesn't hold it. The
+ * page shows rules without their Markdown marks, so those may stand anywhere between the letters.
  */
 export function splitAtFirstMatch(
   text: string,

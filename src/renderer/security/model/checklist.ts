@@ -68,7 +68,7 @@ export interface SecurityChecklistState {
   /** Ids of the risks that were opened, the newest last. */
   expandedRisks: readonly string[]
   regressions: Partial<Record<ChecklistStepId, Regression>>
-  /** While it is hidden. */
+  /** When the operator hid the checklist. Absent while it is shown. */
   dismissedAt?: string
 }
 

@@ -3,7 +3,7 @@ import type { RendererHardening } from '../../../shared/operations/types.ts'
 interface FlagExpectation {
   label: string
   hardened: boolean
-  /** What is said when it is true, and when it is false. */
+  /** What is said when the flag is true, and when it is false. */
   words: [on: string, off: string]
 }
 

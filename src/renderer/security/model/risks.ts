@@ -9,7 +9,7 @@ import type { SecurityPanelId } from './panels.ts'
 import type { PhiState } from './provenance.ts'
 
 export interface RiskRow {
-  /** Its own, also among rows that read alike. */
+  /** Unique, also among rows that have the same label and detail. */
   key: string
   /** What the operator opens and acknowledges: the label, and the detail where labels repeat. */
   id: string
@@ -76,7 +76,7 @@ export function readRiskAcks(stored: unknown): RiskAcks {
   )
 }
 
-/** Others of the same label may have come or gone since, which changes the id. */
+/** The ids that a risk may have had: it changes when others of the same label come or go. */
 function idsOf(row: RiskRow): string[] {
   return [row.label, distinctId(row)]
 }

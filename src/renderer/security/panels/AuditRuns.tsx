@@ -54,7 +54,7 @@ export function AuditRuns({ rows }: { rows: readonly AuditRow[] }) {
       </div>
       <div>
         {isRaw
-          ? // biome-ignore lint/suspicious/noArrayIndexKey: rows have nothing of their own.
+          ? // biome-ignore lint/suspicious/noArrayIndexKey: rows have no id.
             rows.map((row, index) => <RawRow key={index} row={row} />)
           : shown.map((run) => <RunGroup key={run.key} run={run} />)}
         {!isRaw && shown.length === 0 && <p>No runs match this filter in the loaded window.</p>}
@@ -91,7 +91,7 @@ function RunGroup({ run }: { run: CommandRunGroup }) {
         {rows.toReversed().map((row, index) => {
           const exit = exitStatusOf(row)
           return (
-            // biome-ignore lint/suspicious/noArrayIndexKey: rows have nothing of their own.
+            // biome-ignore lint/suspicious/noArrayIndexKey: rows have no id.
             <li key={index}>
               {eventOf(row) || 'event'}
               {exit !== null && ` · exit ${exit}`} · {row.ts || 'no timestamp'}

@@ -16,7 +16,6 @@ interface DeclaredPanelProps {
   texts: readonly string[] | undefined
   /** Said when it declares nothing. */
   none: string
-  /** Explains one of them. */
   explain: (text: string) => string
   footnote?: string
 }

@@ -17,7 +17,7 @@ const LONGEST_REASON = 140
 
 export function RiskItem({ row, onAcknowledge }: RiskItemProps) {
   const { onRiskExpanded } = useSecurityPage()
-  // Kept while the row is closed.
+  // The typed reason is kept while the row is closed.
   const [reason, setReason] = useState('')
   return (
     <SecurityExpandRow

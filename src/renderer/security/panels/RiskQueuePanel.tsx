@@ -24,7 +24,7 @@ export function RiskQueuePanel({ active, acked, onAcknowledge, onRestore }: Risk
   const { posture, isFirstLoad } = useSecurityPage()
   const [showsAcked, setShowsAcked] = useState(false)
   const panel = useRef<HTMLElement>(null)
-  // An answered row goes elsewhere, and its buttons with it.
+  // A risk that is acknowledged or restored moves to the other list, and the focused button with it.
   const keptFocus = useKeptFocus(panel)
   const counts = `${active.length} active${acked.length > 0 ? ` · ${acked.length} acknowledged` : ''}`
   const meta = posture

@@ -13,7 +13,7 @@ const REVEAL_UNAVAILABLE_NOTE = 'outside approved roots by design — copy the p
 interface SecurityPathChipProps {
   path: string
   label?: string
-  /** False when there is no such file; it also has to lie in an approved root. */
+  /** Whether there is such a file. It can be revealed only if it also lies in an approved root. */
   exists?: boolean
   /** Why a file that isn't there can't be revealed. */
   hint?: string

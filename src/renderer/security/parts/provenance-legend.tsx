@@ -15,7 +15,7 @@ import styles from './Provenance.module.css'
 export function useProvenanceLegend(context?: string) {
   const { countPills, onLegendOpened } = useSecurityPage()
   const opener = useRef<HTMLButtonElement>(null)
-  /** As they were when the legend opened. */
+  /** How often each kind was on the page when the legend opened. Null while it is closed. */
   const [counts, setCounts] = useState<ProvenanceCounts | null>(null)
   const close = () => setCounts(null)
 
