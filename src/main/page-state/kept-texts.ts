@@ -16,7 +16,7 @@ interface Kept {
   id: string | null
   isWritten: boolean
   writing: Promise<void>
-  /** Shared by all that changes while another write is under way. */
+  /** The write that follows the one under way, shared by all changes that come meanwhile. */
   nextWrite: Promise<void> | null
 }
 
@@ -58,7 +58,7 @@ export function createKeptTexts(
     if (!entry) return null
     if (entry.text === undefined) {
       const text = await files.read(key)
-      // It may have changed meanwhile.
+      // The text may have changed meanwhile.
       if (entry.text === undefined) entry.text = text
     }
     return entry.text
@@ -99,7 +99,7 @@ export function createKeptTexts(
     return hasRoom ? null : 'too many other unsaved texts are kept already'
   }
 
-  /** Answers once it is on disk. */
+  /** Answers once the text is on disk. */
   function put(key: string, text: string | null, id: string | null): Promise<void> {
     const entry = kept.get(key) ?? add(key, text, 0)
     entry.text = text
@@ -108,7 +108,7 @@ export function createKeptTexts(
     return write(key, entry)
   }
 
-  /** However often a text changes meanwhile, it is tried again once. */
+  /** Tries a failed write again later: once, however often the text changes meanwhile. */
   function writeAgain(key: string, error: unknown): void {
     if (failed.has(key)) return
     failed.add(key)
@@ -142,7 +142,7 @@ export function createKeptTexts(
 
     read,
 
-    /** Once the text is on disk as it is now, or can't be written. */
+    /** Resolves once the text is on disk, or can't be written. */
     async settled(key: string): Promise<void> {
       const entry = kept.get(key)
       await (entry?.nextWrite ?? entry?.writing)?.catch(() => {})
@@ -169,7 +169,7 @@ export function createKeptTexts(
       }
     },
 
-    /** Null stands for no text. Answers what holds, and writes it soon after. */
+    /** Puts `after` in place of `before`, unless the text has changed. Answers the text that holds. */
     async replace(key: string, before: string | null, after: string | null) {
       await read(key)
       const now = kept.get(key)?.text ?? null
