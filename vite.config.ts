@@ -30,7 +30,7 @@ export default defineConfig({
       ],
     },
     {
-      // Treated like the page, it would load the page's scripts, though its opener draws all that it shows.
+      // `popout.html` isn't built like the page, whose scripts it doesn't need: its opener draws it all.
       name: 'popout',
       configureServer({ middlewares }) {
         middlewares.use('/popout.html', (_request, response) => {

@@ -12,12 +12,12 @@ const root = fileURLToPath(new URL('..', import.meta.url))
 const source = join(root, 'src')
 
 const { values } = parseArgs({
-  // The page comes from the development server then.
+  // For `npm run dev`, whose page comes from the development server.
   options: { 'skip-page': { type: 'boolean', default: false } },
 })
 
 await removeOldBuilds(root)
-// Always the newest, whatever was done to the clock.
+// The build's number is higher than any before, even if the clock was set back.
 const build = Math.max(Date.now(), newestBuild(root) + 1)
 const out = join(root, 'dist', String(build))
 
@@ -36,7 +36,7 @@ async function buildMain() {
   const workers = readdirSync(join(source, 'main'), { recursive: true })
     .filter((name) => name.endsWith('-worker.ts'))
     .map((name) => join(source, 'main', name))
-  // The second also serves scripts outside the app.
+  // `folder-constellation.ts` also serves scripts outside the app.
   const modules = ['main.ts', 'folder-constellation.ts'].map((name) => join(source, 'main', name))
   await bundle({
     entryPoints: [...modules, ...workers, ...engineModules],
@@ -61,8 +61,8 @@ async function buildMain() {
 }
 
 /**
- * Programs of their own, started for a single key press: one file without modules loads fastest.
- * They stand behind those of the same purpose in scripts/.
+ * The programs that fetch, send and set up mail, which `scripts/mail-….cjs` lead to. Some start for a
+ * single key press: one file without modules loads fastest.
  */
 async function buildMailScripts() {
   const mail = join(source, 'main', 'engine', 'mail')
@@ -78,7 +78,7 @@ async function buildMailScripts() {
   })
 }
 
-/** Text that the main process writes into graph documents: `graph-client.js` beside who reads it. */
+/** The scripts of graph documents, as text: a `graph-client.js` beside each module that reads it. */
 async function buildGraphClient() {
   const client = join(source, 'graph-client')
   await bundle({

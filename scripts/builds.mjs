@@ -25,12 +25,12 @@ export function newestBuild(root) {
   }
 }
 
-/** One without the page, as the development server needs it, does for that alone. */
+/** Whether a build has the page. One without it serves the development server alone. */
 export function isWhole(root, build) {
   return existsSync(join(root, 'dist', String(build), 'renderer', 'index.html'))
 }
 
-/** Makes it the one that starts from here on. In a moment: others may be starting the app. */
+/** Has `dist/main` lead to the build. In one step, since others may be starting the app meanwhile. */
 export function publishBuild(root, build) {
   const main = join(root, 'dist', 'main')
   const link = join(root, 'dist', `${build}`, 'link')
@@ -51,7 +51,7 @@ export async function removeOldBuilds(root) {
   const dist = join(root, 'dist')
   const old = readdirSync(dist).filter((name) => /^\d+$/.test(name) && Number(name) < newest)
   if (old.length === 0) return
-  // Most starts go without it, and faster.
+  // Loaded only here, as most starts don't need it and are faster without.
   const { isClaimed, socketBase } = await import('../src/host/claims.mjs')
   for (const name of old) {
     const folder = join(dist, name)
@@ -59,7 +59,7 @@ export async function removeOldBuilds(root) {
     try {
       rmSync(folder, { recursive: true, force: true })
     } catch {
-      // In a checkout of somebody else, who alone can remove them.
+      // The checkout belongs to another user, who alone can remove its builds.
     }
   }
 }
@@ -80,7 +80,7 @@ export function keepPackages(root, folder) {
   for (const name of kept) {
     const path = `node_modules/${name}`
     if (!existsSync(join(root, path))) {
-      // Made for another platform.
+      // Not installed, since it is made for another platform.
       kept.delete(name)
       continue
     }
@@ -96,7 +96,7 @@ export function keepPackages(root, folder) {
 function linkFolder(from, to) {
   mkdirSync(to, { recursive: true })
   for (const entry of readdirSync(from, { withFileTypes: true })) {
-    // By far the largest part, and of no use here.
+    // Prebuilt programs for other platforms: by far the largest part, and of no use here.
     if (basename(from) === 'prebuilds' && entry.name !== `${process.platform}-${process.arch}`)
       continue
     const [source, target] = [join(from, entry.name), join(to, entry.name)]

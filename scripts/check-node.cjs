@@ -1,6 +1,6 @@
 // Loaded before each command, also by a Node too old to read the command itself: no newer syntax here.
 const [major, minor] = process.versions.node.split('.').map(Number)
-// The bundler runs on no others.
+// The bundler runs on no other versions.
 const isWanted = major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)
 if (!isWanted) {
   console.error(

@@ -9,7 +9,7 @@ await run(process.execPath, [join(root, 'scripts', 'build.mjs'), '--skip-page'])
 const { createServer } = await import('vite')
 const server = await createServer({ configFile: join(root, 'vite.config.ts') })
 await server.listen()
-// Its answer to this signal is to end the process, before the app has saved what is open.
+// The development server would end the process at this signal, before the app has saved what is open.
 process.removeAllListeners('SIGTERM')
 const exitCode = await runApp({ KELVO_OS_DEV_SERVER_URL: server.resolvedUrls.local[0] })
 await server.close()

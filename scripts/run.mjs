@@ -35,7 +35,7 @@ function withoutNpm(environment) {
   return Object.fromEntries(Object.entries(environment).filter(kept))
 }
 
-/** A signal to npm itself gets no further than the shell between it and this script. */
+/** Notices the end of npm: a signal to it gets no further than the shell between it and this script. */
 function onParentEnd(react) {
   const parent = process.ppid
   const timer = setInterval(() => {

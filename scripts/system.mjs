@@ -30,8 +30,8 @@ export function missingExtras() {
 }
 
 /**
- * Answers whether it could, by apt, which says why not. Fails where a password would be asked for, with the
- * command to type.
+ * Installs packages by apt. False where there is no apt, or where it fails and says why. Throws where a
+ * password would be asked for, with the command to type.
  */
 export async function installSystemPackages(packages, purpose) {
   if (!onPath('apt-get')) return false
@@ -40,7 +40,7 @@ export async function installSystemPackages(packages, purpose) {
     throw new Error(askForPackages(packages))
   console.log(`Installing ${purpose} …`)
   const install = `apt-get -qq update; apt-get -qq -y --no-install-recommends satisfy '${packages.join(', ')}'`
-  // Through sudo the environment would get lost.
+  // Set by `env`, since sudo drops the environment.
   const command = ['env', 'DEBIAN_FRONTEND=noninteractive', 'sh', '-c', install]
   const [program, ...args] = isRoot ? command : ['sudo', '-n', ...command]
   try {
@@ -52,7 +52,7 @@ export async function installSystemPackages(packages, purpose) {
   }
 }
 
-/** Beside what is needed at once, all that would be next. */
+/** Names all missing programs, not only those needed at once, so that the operator is asked once. */
 function askForPackages(needed) {
   const packages = new Set([...needed, ...missingTools(), ...missingExtras()])
   const asRoot = mayUseSudo() ? 'sudo sh' : 'su -'
@@ -61,7 +61,7 @@ function askForPackages(needed) {
   ${asRoot} -c "apt update; apt satisfy '${[...packages].join(', ')}'"`
 }
 
-/** Debian has it also for those whom it refuses: they know the password of root instead. */
+/** Debian installs sudo also for users who may not use it: they know the password of root instead. */
 function mayUseSudo() {
   const env = { ...process.env, LC_ALL: 'C' }
   const { error, stderr } = spawnSync('sudo', ['-n', '-v'], { env, encoding: 'utf8' })

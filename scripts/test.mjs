@@ -46,7 +46,7 @@ rmSync(results, { recursive: true, force: true })
 const skipped = counts.skipped > 0 ? `, ${counts.skipped} skipped` : ''
 console.log(`\n${counts.passed} passed, ${counts.failed} failed${skipped}`)
 for (const program of lacking) console.log(`Some were left out: they need ${program}.`)
-// Nobody reads there what was left out.
+// In CI nobody reads which tests were left out, so that counts as a failure.
 if (process.env.CI && lacking.size > 0) ok = false
 process.exit(ok && counts.passed > 0 ? 0 : 1)
 
