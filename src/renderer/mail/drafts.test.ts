@@ -13,6 +13,7 @@ import {
   openKept,
   restore,
   shownDraft,
+  takeOver,
   write,
 } from './drafts.ts'
 import { createDraftsStore } from './drafts-store.ts'
@@ -77,6 +78,26 @@ it.each([
   const closed = close(write(found, { ...shownDraft(found)!, ...change }))
   expect(Object.keys(closed.written)).toEqual(isKept ? ['thread-1'] : [])
   expect(address(closed, 'thread-1', 'client@b.example')).toBe(closed)
+})
+
+it.each([
+  ['nothing', {}, 'boss@b.example'],
+  ['words', { body: 'Dear client' }, 'client@b.example'],
+  ['another recipient', { to: 'colleague@b.example' }, 'colleague@b.example'],
+  ['a copy to somebody', { cc: 'colleague@b.example' }, 'client@b.example'],
+])('an answer that was left with %s goes to the right one later', (_name, change, expected) => {
+  const fresh = { ...draft('', 'thread-1'), to: '' }
+  const found = address(open(NO_DRAFTS, fresh), 'thread-1', 'client@b.example')
+  const left = write(found, { ...shownDraft(found)!, ...change })
+  // Another thread is answered, and the boss writes in the first one meanwhile.
+  const later = open(open(left, draft('', 'thread-2')), fresh)
+  const answer = (drafts: Drafts) => shownDraft(address(drafts, 'thread-1', 'boss@b.example'))
+  expect(answer(later)).toMatchObject({ ...change, to: expected })
+
+  // The same when it was left in a window that has closed, or before a restart.
+  const begun = address(open(NO_DRAFTS, fresh), 'thread-1', 'boss@b.example')
+  expect(answer(takeOver(begun, left))).toMatchObject({ ...change, to: expected })
+  expect(answer(open(takeOver(NO_DRAFTS, left), fresh))).toMatchObject({ ...change, to: expected })
 })
 
 /** Windows on the same kept texts, each of which can end. */

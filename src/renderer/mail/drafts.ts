@@ -144,7 +144,7 @@ export function dropKept(drafts: Drafts, index: number): Drafts {
 }
 
 /**
- * What a page that ended left behind is added. Words that stand in its place stay there. It may be
+ * What was written in a page that ended is added. Words that stand in its place stay there. It may be
  * known already: a page that took it over can have ended before the first copy was gone.
  */
 export function takeOver(drafts: Drafts, left: Drafts): Drafts {
@@ -153,6 +153,7 @@ export function takeOver(drafts: Drafts, left: Drafts): Drafts {
   const written = { ...drafts.written }
   const kept = [...drafts.kept, ...left.kept.filter(isNew)]
   for (const [key, draft] of Object.entries(left.written)) {
+    if (!isTyped(draft)) continue
     const inPlace = written[key]
     if (!inPlace || !isTyped(inPlace)) written[key] = draft
     else if (isNew({ draft })) kept.push({ draft })
