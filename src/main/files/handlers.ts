@@ -8,7 +8,7 @@ import type { createOpeners } from './desktop-openers.ts'
 import type { createDrops } from './drops.ts'
 import type { createListing } from './listing.ts'
 import type { createQuickNotes } from './quick-notes.ts'
-import type { createReadSave } from './read-save.ts'
+import type { createReadSave, ForgetSaved } from './read-save.ts'
 import type { createReferenceSearch } from './references.ts'
 import type { createTerminalLinks } from './terminal-links.ts'
 import type { createWorkspaceMap } from './workspace-map.ts'
@@ -26,6 +26,7 @@ interface FileServices {
   notes: ReturnType<typeof createQuickNotes>
   drops: ReturnType<typeof createDrops>
   commitCore: ReturnType<typeof createCoreCommits>['commitCore']
+  forgetSaved: ForgetSaved
 }
 
 export function fileHandlers(
@@ -64,10 +65,12 @@ export function fileHandlers(
     'kelvo:readImageFile': (_page, targetPath) => readSave.readWorkspaceImage(text(targetPath)),
     'kelvo:readConstellationFile': async (_page, rel) => readSave.readWorkspaceFile(located(rel)),
     'kelvo:readConstellationImage': async (_page, rel) => readSave.readWorkspaceImage(located(rel)),
-    'kelvo:saveFile': (_page, targetPath, content) => {
+    async 'kelvo:saveFile'(page, targetPath, content) {
       // Turned into text, a forgotten argument would empty the file.
       if (typeof content !== 'string') throw new Error('Only text can be saved')
-      return readSave.saveWorkspaceFile(text(targetPath), content)
+      const saved = await readSave.saveWorkspaceFile(text(targetPath), content)
+      await services.forgetSaved(page, saved.path, content)
+      return saved
     },
 
     'kelvo:notesAppend': (_page, note) => notes.append(text(note)),

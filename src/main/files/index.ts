@@ -15,7 +15,7 @@ import { fileHandlers } from './handlers.ts'
 import { createListing } from './listing.ts'
 import { createActionLog } from './log-action.ts'
 import { createQuickNotes } from './quick-notes.ts'
-import { createReadSave, type KeepDuring } from './read-save.ts'
+import { createReadSave, type ForgetSaved, type KeepDuring } from './read-save.ts'
 import { createReferenceSearch } from './references.ts'
 import type { SearchNames } from './search-names.ts'
 import type { SearchTasks } from './search-worker.ts'
@@ -53,12 +53,13 @@ function createSearchClient(startup: StartUp, workspaces: Workspaces): SearchNam
 interface UnsavedTexts {
   pathsIn: (path: string) => Promise<string[]>
   keepDuring: KeepDuring
+  forgetSaved: ForgetSaved
 }
 
 export function createFiles(
   app: App,
   workspaces: Workspaces,
-  { pathsIn: unsavedIn, keepDuring }: UnsavedTexts,
+  { pathsIn: unsavedIn, keepDuring, forgetSaved }: UnsavedTexts,
   searchNames = createSearchClient(app.startup, workspaces),
   copyWork = createCopyClient(app.startup),
   gitPatience?: number,
@@ -123,6 +124,7 @@ export function createFiles(
     notes: createQuickNotes({ startup, workspaces }),
     drops,
     commitCore: commits.commitCore,
+    forgetSaved,
   }
   return {
     handlers: fileHandlers(app, workspaces, services, resolveWorkspaceFile),

@@ -87,7 +87,11 @@ export function createTestDesk(
   const { handlers, ...files } = createFiles(
     app,
     workspaces,
-    { pathsIn: unsavedIn, keepDuring: async (_path, _save, write) => write(true) },
+    {
+      pathsIn: unsavedIn,
+      keepDuring: async (_path, _save, write) => write(true),
+      forgetSaved: async () => {},
+    },
     createNameSearch(entries),
     treeCopies,
     gitPatience,

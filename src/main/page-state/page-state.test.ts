@@ -1,8 +1,11 @@
 import { readdirSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Page } from '../../host/api.ts'
 import type { DamagedRecord, PageStateChange } from '../../shared/page-state/types.ts'
+import { formatEdit } from '../../shared/page-state/unsaved-edit.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
+import { createPageState } from './index.ts'
 import { createKeptFiles } from './kept-files.ts'
 import { createKeptTexts } from './kept-texts.ts'
 import { createUnsavedEdits } from './unsaved-edits.ts'
@@ -41,6 +44,24 @@ test('the next app finds every text, in private files whose names tell nothing',
 
   await next.change(EDIT, null)
   expect(await open(folder).list()).toMatchObject({ items: [] })
+})
+
+test('a save drops what was kept of its words, which other windows hear, and nothing newer', async () => {
+  const heard: unknown[] = []
+  const app = {
+    startup: { USER_DATA: temporaryFolder() },
+    sendToAllWindows: (_channel: string, change: unknown, except: unknown) =>
+      heard.push([change, except]),
+  }
+  const { handlers, forgetSaved } = createPageState(app as never)
+  const page = {} as Page
+  const edit = whole(formatEdit({ content: 'old', draft: 'mine, and more' }))
+  await handlers['kelvo:changePageState'](page, EDIT, edit)
+  await forgetSaved(page, '/business/plan.md', 'mine')
+  expect([await handlers['kelvo:readPageState'](page, EDIT), heard]).toEqual([edit.insert, []])
+  await forgetSaved(page, '/business/plan.md', 'mine, and more')
+  expect(await handlers['kelvo:readPageState'](page, EDIT)).toBeNull()
+  expect(heard).toEqual([[{ key: EDIT, text: null }, page]])
 })
 
 test('an unsaved edit follows its file, unless an editor was faster', async () => {

@@ -17,6 +17,8 @@ export async function readUnsavedEdit(path: string): Promise<UnsavedEdit | null>
   return text === null ? null : parseEdit(text)
 }
 
+export const forgetEdit = (path: string) => pageState.remove(`${KEY}${path}`)
+
 /** Before a save: should the app die meanwhile, no word is lost that was typed until then. */
 export const keepEditNow = (path: string) => pageState.flush(`${KEY}${path}`)
 
@@ -41,7 +43,7 @@ export function useKeptEdit(path: string, edit: UnsavedEdit | null) {
   return {
     /** Why the edit couldn't be stored, so that a crash would lose it. Else null. */
     failure: useSyncExternalStore(pageState.subscribe, () => pageState.failure(key)),
-    forget: () => pageState.remove(key),
+    forget: () => forgetEdit(path),
   }
 }
 

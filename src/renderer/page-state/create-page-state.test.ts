@@ -18,20 +18,23 @@ test('who types without resting has all but the last second kept, by small chang
   expect(main.sent.length).toBeLessThan(8)
 })
 
-test('an edit outlives that another window saved its own of the same file', async () => {
-  const main = createMain()
-  const [{ state: one }, { state: other }] = [await openPage(main), await openPage(main)]
-  one.write(EDIT, 'mine')
-  await vi.advanceTimersByTimeAsync(2000)
-  other.write(EDIT, 'theirs')
-  await vi.advanceTimersByTimeAsync(2000)
-  other.remove(EDIT)
-  await vi.advanceTimersByTimeAsync(2000)
-  expect(main.kept.get(EDIT)).toBe('mine')
-  one.remove(EDIT)
-  await vi.advanceTimersByTimeAsync(2000)
-  expect(main.kept.has(EDIT)).toBe(false)
-})
+test.each([false, true])(
+  'an edit outlives that another window saved its own of the same file (of a former run: %s)',
+  async (isRestored) => {
+    const main = createMain([], isRestored ? [[EDIT, 'mine']] : [])
+    const [{ state: one }, { state: other }] = [await openPage(main), await openPage(main)]
+    one.write(EDIT, (await one.load(EDIT)) ?? 'mine')
+    await vi.advanceTimersByTimeAsync(2000)
+    other.write(EDIT, 'theirs')
+    await vi.advanceTimersByTimeAsync(2000)
+    other.remove(EDIT)
+    await vi.advanceTimersByTimeAsync(2000)
+    expect(main.kept.get(EDIT)).toBe('mine')
+    one.remove(EDIT)
+    await vi.advanceTimersByTimeAsync(2000)
+    expect(main.kept.has(EDIT)).toBe(false)
+  },
+)
 
 test('an edit that was saved is gone before its file can be moved', async () => {
   const { main, state } = await openPage()
