@@ -143,6 +143,45 @@ test('a long list fills its place as soon as it shows', async () => {
     .toBeGreaterThanOrEqual(0)
 })
 
+test('another layout leaves the queue in sight, and a double click on it completes no task', async () => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.evaluate(async () => {
+    for (let count = 0; count < 9; count += 1) {
+      await window.kelvoOS.taskAdd(undefined, { title: `Bill ${count}`, due: '2026-01-01' })
+    }
+  })
+  await page.getByRole('button', { name: 'Refresh', exact: true }).click()
+  const [list, board] = ['List', 'Board'].map((name) =>
+    page.getByRole('button', { name, exact: true }),
+  ) as [Locator, Locator]
+  const scrollTo = (top: number) =>
+    page.getByRole('group', { name: 'Tasks', exact: true }).evaluate((body, to) => {
+      body.scrollTop = to
+    }, top)
+  const middleOf = async (part: Locator) => {
+    const { x, y, width, height } = (await part.boundingBox())!
+    return { x: x + width / 2, y: y + height / 2 }
+  }
+  await scrollTo(400)
+  await board.click()
+  const isInSight = ({ y }: { y: number }) => y > 72 && y < 400
+  expect(await middleOf(board)).toSatisfy(isInSight)
+
+  await list.click()
+  await scrollTo(200)
+  const done = page.getByTitle('Mark done (D)').first()
+  const { x, y } = await middleOf(done)
+  await board.click()
+  await scrollTo(0)
+  await scrollTo((await middleOf(list)).y - y)
+  await page.mouse.click(x, y)
+  await done.waitFor()
+  expect(await middleOf(done)).toEqual({ x, y })
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  expect(await done.getAttribute('data-done')).toBe('false')
+})
+
 test('beside the file drawer, buttons that only the pointer brings up take no line', async () => {
   await page.setViewportSize({ width: 1280, height: 800 })
   await page.getByRole('button', { name: 'Open file drawer' }).click()
