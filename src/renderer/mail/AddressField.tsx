@@ -19,7 +19,7 @@ export function AddressField({ label, placeholder, value, onChange }: AddressFie
     const before = field.value.slice(0, field.selectionStart)
     const rest = field.value.slice(field.selectionEnd)
     const addresses = typedAddresses(before + pasted + rest)
-    // As typing does: undo knows nothing of a value that a script has set.
+    // Inserted as by typing: undo knows nothing of a value that a script has set.
     field.select()
     field.ownerDocument.execCommand('insertText', false, addresses)
     placeCaret(field, rest)
@@ -47,7 +47,7 @@ export function AddressField({ label, placeholder, value, onChange }: AddressFie
         autoComplete="off"
         value={value}
         onKeyDown={(event) => {
-          // The field grows by what it holds, and has no lines of its own.
+          // Enter adds no line: the field holds one, which wraps.
           if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.preventDefault()
         }}
         onPaste={onPaste}
@@ -57,7 +57,7 @@ export function AddressField({ label, placeholder, value, onChange }: AddressFie
   )
 }
 
-/** Before what followed it, which may have been written in another way. */
+/** Puts the caret before the text that followed it, which `typedAddresses` may have changed. */
 function placeCaret(field: HTMLTextAreaElement, rest: string): void {
   const caret = field.value.length - typedAddresses(rest).length
   field.setSelectionRange(caret, caret)

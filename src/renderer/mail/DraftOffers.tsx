@@ -10,7 +10,7 @@ interface KeptDraftsProps {
   onDrop: (index: number) => void
 }
 
-/** Messages that came back while other words stood in their place. */
+/** Offers drafts that came back while another was being written, or that may have been sent. */
 export function KeptDrafts({ kept, onOpen, onDrop }: KeptDraftsProps) {
   return kept.map(({ draft, mayBeSentAt }, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: they have nothing else that tells them apart.

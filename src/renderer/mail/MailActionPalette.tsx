@@ -14,7 +14,7 @@ interface MailActionPaletteProps {
 export function MailActionPalette({ commands, onClose }: MailActionPaletteProps) {
   const [query, setQuery] = useState('')
   const content = useRef<HTMLDivElement>(null)
-  // The chord that opened it.
+  // ⌘⇧K, which opens the palette, closes it too.
   useDialogHotkeys(content, (action) => {
     if (action === 'screen-actions') onClose()
     return action === 'screen-actions'

@@ -16,7 +16,7 @@ import { mailPaletteCommands } from './palette-commands.ts'
 import { MailConnectGmailState, MailFirstSyncState } from './SetupStates.tsx'
 import { type MailHubState, useMailHub } from './use-mail-hub.ts'
 
-/** The inbox, by single keys. */
+/** The screen "Mail": the inbox, worked by single keys. */
 export function MailHub({ active }: Pick<ScreenProps, 'active'>) {
   const hub = useMailHub(active)
   const { actions } = hub

@@ -90,7 +90,7 @@ function NoMatches() {
   )
 }
 
-/** Zero is said only when nothing more is known to wait. */
+/** An empty list. It is called "zero" only when no more mail is known to wait. */
 function NoThreads({ hub, splitLabel }: { hub: MailHubState; splitLabel: string }) {
   const waiting = useStore(hub.mailbox.state, ({ status }) => status?.waiting ?? 0)
   const unlisted = useStore(hub.mailbox.state, (state) => state.unlisted)

@@ -77,7 +77,7 @@ function MailMessageBlock({ message, isExpanded, onToggle }: MailMessageBlockPro
   )
 }
 
-/** Stands where the mailbox will show it. */
+/** A message on its way, shown in the thread where it will stand once it is sent. */
 export function OutgoingMessage({ draft, owner }: { draft: MailDraft; owner: string }) {
   return (
     <article className={styles.message}>

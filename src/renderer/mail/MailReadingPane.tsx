@@ -27,7 +27,7 @@ interface MailReadingPaneProps {
   owner: string
   isAnswering: boolean
   area: Ref<HTMLElement>
-  /** Somebody is there. */
+  /** Called when the operator presses or scrolls here: somebody reads the open thread. */
   onLook: () => void
   onReply: () => void
   onChange: (action: ThreadChange) => void
@@ -42,16 +42,16 @@ export function MailReadingPane(props: MailReadingPaneProps) {
   const scroller = useRef<HTMLElement>(null)
   useImperativeHandle(props.area, () => scroller.current!)
 
-  // What is new in a thread stands at its end.
+  // Scrolls to the last message, which is the newest. A single one is shown from the top.
   function showNewest(): void {
     const messages = scroller.current!.querySelectorAll<HTMLElement>('article')
     const newest = messages.length > 1 ? messages[messages.length - 1] : undefined
     scroller.current!.scrollTop = newest?.offsetTop ?? 0
   }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another thread starts anew.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another thread and a sent reply scroll.
   useLayoutEffect(showNewest, [thread?.id, outgoing.length])
-  // The composer takes its room from what it answers.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: where one reads on is left alone.
+  // The composer takes room from the messages, and would else cover the newest.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: reading on must not scroll back.
   useLayoutEffect(() => {
     if (isAnswering) showNewest()
   }, [isAnswering])
@@ -61,7 +61,7 @@ export function MailReadingPane(props: MailReadingPaneProps) {
     if (hasSummary) scroller.current!.scrollTop = 0
   }, [hasSummary])
 
-  // From the list, its own cursor is read out.
+  // Names the thread to screen readers if the focus is in this pane. The list tells its cursor itself.
   const [heard, setHeard] = useState('')
   // biome-ignore lint/correctness/useExhaustiveDependencies: each letter is named once.
   useEffect(() => {

@@ -21,7 +21,7 @@ interface MailThreadListProps {
   onToggleCheck: (id: string) => void
 }
 
-/** Drawn at once. More follow when the cursor gets there. */
+/** How many rows are drawn at first. As many more follow when the cursor gets there. */
 const ROWS = 100
 
 export function MailThreadList(props: MailThreadListProps) {
@@ -69,7 +69,7 @@ function rowId(threadId: string | null): string {
   return `mail-thread-${threadId}`
 }
 
-/** The cursor stays in sight, and where it is when a sync brings new threads above it. */
+/** Keeps the cursor in sight, and in its place on screen when a sync brings new threads above it. */
 function useSteadyList(selectedId: string | null) {
   const list = useRef<HTMLDivElement>(null)
   const last = useRef<{ id: string; top: number }>(null)
@@ -97,7 +97,7 @@ function useSteadyList(selectedId: string | null) {
   return list
 }
 
-/** Keys move the cursor wherever the focus is in the screen, but only the list's own is read out. */
+/** Takes the focus from the panel around the list: only a focused list has its cursor read out. */
 function takeFocusFromAround(list: HTMLElement): void {
   const focused = list.ownerDocument.activeElement
   if (focused?.closest('[data-panel-id]') && focused.contains(list)) {
@@ -105,7 +105,7 @@ function takeFocusFromAround(list: HTMLElement): void {
   }
 }
 
-/** From where the focus can't stay. The list takes it from the panel as soon as it is drawn. */
+/** Moves the focus to the panel, from which the list takes it as soon as it is drawn again. */
 export function returnToList(from: Element | null): void {
   from?.closest<HTMLElement>('[data-panel-id]')?.focus({ preventScroll: true })
 }

@@ -31,7 +31,7 @@ function Countdown({ firesAt, summary }: MailPendingSend) {
     const timer = setInterval(() => setNow(Date.now()), COUNTDOWN_TICK_MS)
     return () => clearInterval(timer)
   }, [])
-  // Read out, every second would be too many.
+  // Not read out: screen readers would speak every second.
   return (
     <span aria-live="off">
       Sending in {Math.max(0, Math.ceil((firesAt - now) / 1000))}s · {summary}

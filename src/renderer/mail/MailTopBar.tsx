@@ -71,7 +71,7 @@ function SplitTabs({ hub }: { hub: MailHubState }) {
             role="tab"
             title={`${label} (${index + 1})`}
             aria-selected={isSelected && !isSearching}
-            // Without an index of its own the selected tab leaves the first focus to the list.
+            // Not 0: the panel first focuses the first element with that index, which is to be the list.
             tabIndex={isSelected ? undefined : -1}
             onClick={() => goToSplit(id)}
           >
@@ -93,7 +93,7 @@ function SearchField({ hub }: { hub: MailHubState }) {
       event.stopPropagation()
       clearSearch()
     }
-    // Single keys then work again.
+    // Outside of the field, single keys work again.
     if (event.key === 'Escape' || event.key === 'Enter') returnToList(event.currentTarget)
   }
 

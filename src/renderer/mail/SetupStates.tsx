@@ -23,7 +23,7 @@ function SetupCard({ title, children }: { title: string; children: ReactNode }) 
 
 interface MailConnectGmailStateProps {
   command: string
-  /** The operator has to make it first. */
+  /** Set while the operator has no fit Google client, which has to be made first. */
   missingClient?: MissingGoogleClient
   checking: boolean
   onCheckAgain: () => Promise<void>
@@ -86,7 +86,7 @@ interface MailFirstSyncStateProps {
   lastSyncAt?: string
   syncing: boolean
   onSync: () => void
-  /** What stood in the way of the last sync. */
+  /** Shown above the button: why the last sync failed. */
   children?: ReactNode
 }
 

@@ -1,6 +1,6 @@
 import styles from './Shimmer.module.css'
 
-/** Stands where text will be. */
+/** Stands in for text that is being loaded. */
 export function Shimmer({ label, lines = 3 }: { label: string; lines?: number }) {
   return (
     <div role="status" aria-label={label} className={styles.shimmer}>

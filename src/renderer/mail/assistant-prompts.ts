@@ -13,8 +13,8 @@ function clipMailText(text: string, limit: number): string {
 }
 
 /**
- * Anybody can write into this mailbox, also to the agent that reads it. The mark is new each time, so
- * that no letter can end the fence.
+ * Marks mail in a prompt as data: anybody can write to this mailbox, also instructions for the agent
+ * that reads it. The mark is new each time, so that no mail can end the fence.
  */
 function fenced(mail: string): string {
   const mark = crypto.randomUUID().slice(0, 8)

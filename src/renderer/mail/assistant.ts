@@ -15,7 +15,7 @@ import { type MailTriageSuggestion, parseMailTriageSuggestions } from './triage-
 interface MailAssistantFailure {
   ok: false
   error: string
-  /** Work may go on in the other lane: several answers in a row have failed. */
+  /** Whether to point to work mode, which may still answer: several requests in a row have failed. */
   laneHint: boolean
 }
 export type MailAssistantReply = { ok: true; text: string } | MailAssistantFailure
@@ -39,7 +39,7 @@ interface AssistantState {
 }
 
 const MAIL_ASSISTANT_PERSONA = 'oskin'
-/** The main process gives up before. */
+/** Longer than the main process waits for an agent: only for the case that it never answers. */
 const CONSULT_BACKSTOP_MS = 170_000
 const LANE_HINT_FAILURES = 2
 export const MIN_TRIAGE_THREADS = 5

@@ -3,8 +3,8 @@ import type { MailThreadMeta } from '../../shared/mail/types.ts'
 type Rows = readonly Pick<MailThreadMeta, 'id'>[]
 
 /**
- * From nowhere, down goes to the first thread and up to the last. `place` is where the cursor's thread
- * stood before it left the list: the next ones have moved up there.
+ * The thread one step from the cursor. Without a cursor, down leads to the first thread and up to the
+ * last. `place` is where the cursor's thread stood before it left the list: the next ones are there.
  */
 export function stepCursor(
   rows: Rows,

@@ -15,7 +15,7 @@ import {
 
 const KEY = 'orrelin-os.mail.drafts.v1:'
 const isOfDrafts = (key: string): key is `${typeof KEY}${string}` => key.startsWith(KEY)
-/** By then the program that sends has ended, whatever became of the message. */
+/** How long a message may take to be sent: the program that sends it has ended by then. */
 const SENT_BY_MS = 45_000
 const ASK_AGAIN_MS = 1500
 /** The provider's clock and this machine's may differ, and it counts in whole seconds. */
@@ -31,8 +31,8 @@ interface DraftsStoreParts {
 }
 
 /**
- * What the operator writes outlives the page, however that ends. Each window keeps its own: it holds
- * a lock for as long as it lives, and whoever gets that lock next takes over what it left.
+ * Keeps mail drafts, however the page ends. Each window stores its own, and holds a lock as long as it
+ * is open: the next window to get that lock takes over the drafts that were left.
  */
 export function createDraftsStore({ storage, bridge, locks, wait }: DraftsStoreParts) {
   const store = createStore<Drafts>(NO_DRAFTS)
@@ -53,17 +53,18 @@ export function createDraftsStore({ storage, bridge, locks, wait }: DraftsStoreP
     if (stored === null) return
     const left = parseDrafts(stored)
     change((drafts) => takeOver(drafts, left))
-    // Until then a crash would lose them; whoever finds both copies takes one.
+    // The first copy stays until this one is saved, or a crash would lose both. `takeOver` knows copies.
     while (!(await storage.save(ownKey))) await wait(ASK_AGAIN_MS)
     storage.remove(key)
-    // Before the lock goes on to the next window.
+    // Sent before the lock goes on to the next window, which would take the drafts over as well.
     storage.flush(key)
     for (const letter of left.leaving) void settle(letter)
   }
 
   /**
-   * A message that was still held back is a draft again. Of one that had left the store tells whether
-   * it was sent; without a sign of it the operator decides, for a second copy can't be taken back.
+   * Decides on a message that a page left on its way. Still held back, it is a draft again. Once it had
+   * left, the mailbox tells whether it was sent; without a sign of it the operator decides, since a
+   * second copy can't be taken back.
    */
   async function settle({ id, draft, leftAt }: Drafts['leaving'][number]): Promise<void> {
     if (leftAt === null) return change((drafts) => restore(drafts, id))
@@ -75,7 +76,7 @@ export function createDraftsStore({ storage, bridge, locks, wait }: DraftsStoreP
     change((drafts) => restore(drafts, id, true))
   }
 
-  /** A sync may bring the very message of which nobody knew whether it was sent. */
+  /** Drops kept drafts that turn out to be sent: a sync may have brought the message. */
   async function dropSent(): Promise<void> {
     for (const uncertain of store.get().kept) {
       const { draft, mayBeSentAt } = uncertain
@@ -100,10 +101,10 @@ export function createDraftsStore({ storage, bridge, locks, wait }: DraftsStoreP
     ...store,
     change,
     dropSent,
-    /** For a page that may be gone in a moment. */
+    /** Stores at once what was typed, for a view that closes. */
     flush: () => storage.flush(ownKey),
     save: () => storage.save(ownKey),
-    /** Also of windows that are still open: theirs come when they close. */
+    /** Takes over the drafts of closed windows at once, and those of open ones when they close. */
     async awaitLeftBehind(): Promise<void> {
       const { items } = await bridge.openPageState()
       for (const key of items) {
@@ -115,7 +116,7 @@ export function createDraftsStore({ storage, bridge, locks, wait }: DraftsStoreP
   }
 }
 
-/** Lines may have been broken otherwise on the way, and a long text cut. */
+/** Whether a message is this draft as sent. Its lines may be broken otherwise, and a long text cut. */
 function isCopy(message: MailMessage, draft: MailDraft): boolean {
   const { labels, to, bodyText, bodyTextTruncated } = message
   const words = (text: string) => text.replace(/\s+/g, '')

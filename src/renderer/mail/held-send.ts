@@ -10,10 +10,10 @@ export interface Letter {
   asked: Extract<MailRequest, [MailPendingSend['kind'], unknown]>
   /** Such as "Reply to ann@example.com". */
   summary: string
-  /** It can't be taken back any more. Answers once that is on disk, or can't be kept. */
+  /** Called when sending can't be undone any more. Settles once that is on disk, or can't be kept. */
   onLeaving: () => Promise<unknown>
   onSent: () => void
-  /** It was taken back or refused, or nobody knows what became of it. */
+  /** Gives the draft back: sending was undone or refused, or nobody knows whether it worked. */
   restore: (mayBeSent?: boolean) => void
 }
 
@@ -21,11 +21,11 @@ interface HeldSendParts {
   state: Store<MailboxState>
   runMailAction: RunMailAction
   pushToast: PushToast
-  /** The message is in the mailbox, and is to stand in its thread before the draft goes. */
+  /** Shows the sent message in its thread. Until then, the draft stands there in its place. */
   showSent: (threadId: string | null) => Promise<void>
 }
 
-/** Keeps a message back for a while in case the operator thinks better of it. It leaves once. */
+/** Holds a message back for a while, so that the operator can undo sending it. It leaves only once. */
 export function createHeldSend(parts: HeldSendParts) {
   const { state, runMailAction, pushToast, showSent } = parts
   let held: { letter: Letter; timer: ReturnType<typeof setTimeout> } | null = null
@@ -39,7 +39,7 @@ export function createHeldSend(parts: HeldSendParts) {
     return letter
   }
 
-  /** An app that is killed as it leaves would else take it for one that is still held back. */
+  /** Notes on disk that the message leaves, then sends it: else a crash would make it a draft again. */
   async function fire(): Promise<void> {
     const letter = release()
     if (!letter) return
@@ -81,7 +81,7 @@ export function createHeldSend(parts: HeldSendParts) {
       pushToast('Send canceled. Draft restored.', 'warn')
       return true
     },
-    /** For a page that can't wait for the disk. */
+    /** For a page or view that closes: sends at once, without waiting for the disk. */
     sendNow(): void {
       void fire()
       for (const letter of leaving) void send(letter)

@@ -32,12 +32,12 @@ type MailKeyHandlers = Record<(typeof KEYS)[keyof typeof KEYS], () => void> & {
 
 type Press = KeyPress & Pick<KeyboardEvent, 'defaultPrevented' | 'target' | 'preventDefault'>
 
-/** The elements of a torn-out window are of a kind of their own: only what they can do tells. */
+/** Knows elements by their methods: `instanceof` fails for those of a torn-out window. */
 function elementOf(target: EventTarget | null): Element | null {
   return target && 'closest' in target ? (target as Element) : null
 }
 
-/** Something else takes single keys there: a dialog or menu, another panel, the explorer's tree. */
+/** Whether single keys belong to something else there: a dialog, a menu, another panel, the explorer. */
 function belongsElsewhere(target: EventTarget | null, own: Element | null): boolean {
   const element = elementOf(target)
   if (!element || own?.contains(element)) return false
@@ -45,7 +45,7 @@ function belongsElsewhere(target: EventTarget | null, own: Element | null): bool
   return place !== null && !place.contains(own)
 }
 
-/** A button that was reached by Tab. A tab only says what is chosen already. */
+/** Whether Enter presses a focused button or link. Not a tab: the focused one is chosen already. */
 function isPressedByEnter({ key, target }: Press): boolean {
   return key === 'Enter' && Boolean(elementOf(target)?.closest('button:not([role="tab"]), a'))
 }
@@ -62,7 +62,7 @@ function takeMailKey(press: Press, handlers: MailKeyHandlers, own: Element | nul
   press.preventDefault()
 }
 
-/** The inbox by single keys, wherever the focus is, as long as nothing there takes them itself. */
+/** Lets single keys work the inbox wherever the focus is, unless something there takes them itself. */
 export function useMailKeyboardShortcuts(active: boolean, handlers: MailKeyHandlers) {
   const root = useRef<HTMLDivElement>(null)
   const latest = useRef(handlers)
@@ -72,7 +72,7 @@ export function useMailKeyboardShortcuts(active: boolean, handlers: MailKeyHandl
     const onKeyDown = (event: Event) =>
       takeMailKey(event as KeyboardEvent, latest.current, root.current)
     const gone = new AbortController()
-    // In a window of its own the view hears only what its panel does.
+    // The page's `window` hears no keys of a torn-out window: there, only the panel does.
     for (const hearer of [root.current?.closest('[data-panel-id]'), window]) {
       hearer?.addEventListener('keydown', onKeyDown, gone)
     }

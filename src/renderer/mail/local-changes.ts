@@ -1,12 +1,12 @@
 /**
- * Tells which answers of the store still hold. The screen runs ahead of it: an answer that was asked
- * for before a change had arrived there would undo it on screen.
+ * Tells which answers about the mailbox are still current. The screen shows a change before the mailbox
+ * has it: an answer that was asked for earlier would undo the change on screen.
  */
 export function createLocalChanges(onSettled: () => void) {
   let epoch = 0
   let underWay = 0
   return {
-    /** To be kept with a question. */
+    /** To be noted with each question: `isCurrent` judges the answer by it. */
     now: () => epoch,
     isSettled: () => underWay === 0,
     isCurrent: (askedAt: number) => askedAt === epoch && underWay === 0,

@@ -25,14 +25,14 @@ export interface MailboxState {
   statusChecked: boolean
   threads: readonly MailThreadMeta[]
   listLoaded: boolean
-  /** Older threads of the inbox, which the list has no room for. */
+  /** How many older threads of the inbox are left out of `threads`, which has a limit. */
   unlisted: number
   thread: MailOpenThread | null
   threadLoading: boolean
   /** Why the thread under the cursor can't be shown. */
   threadProblem: string | null
   syncing: boolean
-  /** Of the last sync, until one succeeds. */
+  /** Why the operator's last sync failed, until any sync succeeds. */
   syncProblem: MailProblem | null
   searching: boolean
   /** Null while nothing is searched for. */

@@ -29,8 +29,8 @@ export type MailBridge = Pick<
 export type Mailbox = ReturnType<typeof createMailbox>
 
 /**
- * What the page knows of the mailbox. It changes at once and asks afterwards; of several answers to
- * the same kind of question only the one to the newest counts.
+ * What the page shows of the mailbox. Changes show at once, before the mailbox has them. Of several
+ * answers to the same kind of question only the one to the newest counts.
  */
 export function createMailbox(bridge: MailBridge) {
   const state = createStore<MailboxState>(EMPTY_MAILBOX)
@@ -53,7 +53,7 @@ export function createMailbox(bridge: MailBridge) {
     bridge
       .mailAction(...asked)
       .catch((error) => ({ ok: false, error: errorMessage(error), mayBeSent: true }))
-  /** One at a time: whoever clears the inbox would else have a pile of them. */
+  /** Replaces the toast about the last action: clearing the inbox would else pile them up. */
   function sayDone(what: string): void {
     toaster.close(lastDone)
     pushToast(what)
@@ -66,7 +66,7 @@ export function createMailbox(bridge: MailBridge) {
     const status: MailStatus = await bridge
       .mailStatus()
       .catch(() => ({ ok: false, configured: false }))
-    // The app syncs by itself too.
+    // An automatic sync may have succeeded since the operator's own failed.
     const hasRecovered = Date.parse(status.lastSyncAt ?? '') > syncFailedAt
     state.set({ status, statusChecked: true, ...(hasRecovered && { syncProblem: null }) })
   }
@@ -88,7 +88,7 @@ export function createMailbox(bridge: MailBridge) {
     else isListOwed = true
   }
 
-  /** Opening a thread reads it. What comes in while it stands open, maybe with nobody there, doesn't. */
+  /** Marks a thread read when it is opened, not when mail comes in later, maybe with nobody there. */
   async function showThread(id: string, isOpened: boolean): Promise<void> {
     wanted = id
     newest.thread += 1
@@ -121,13 +121,13 @@ export function createMailbox(bridge: MailBridge) {
 
   const openThread = (id: string) => showThread(id, true)
 
-  /** There is more in the open thread than it shows. */
+  /** Loads the open thread again, since messages have come or gone. */
   async function refreshThread(): Promise<void> {
     const { thread } = state.get()
     if (thread && thread.id === wanted) await showThread(thread.id, false)
   }
 
-  /** Somebody does something in the open thread. */
+  /** Called when the operator does something in the open thread: its new mail then counts as read. */
   function noteReader(): void {
     if (newsIn !== null && newsIn === state.get().thread?.id) triage.markRead(newsIn)
     newsIn = null
@@ -171,7 +171,7 @@ export function createMailbox(bridge: MailBridge) {
         error,
       } = await bridge.mailSync(full ? { full } : undefined)
       const problem = ok ? null : explainMailError(error)
-      // Another sync that is still running stands in nobody's way.
+      // That another sync is still running doesn't tell whether syncing works.
       if (error !== 'sync-in-flight') {
         state.set({ syncProblem: problem })
         syncFailedAt = Date.now()
@@ -205,7 +205,7 @@ export function createMailbox(bridge: MailBridge) {
     clearSearch,
     syncNow,
     runTriage(...change: Parameters<typeof triage.run>): void {
-      // The operator has decided: marked unread again, it stays so.
+      // The operator has read the new messages: a thread marked unread afterwards must stay so.
       if (change[0] === 'mark-read') newsIn = null
       triage.run(...change)
     },
@@ -218,7 +218,7 @@ export function createMailbox(bridge: MailBridge) {
     },
     queueSend: heldSend.queue,
     cancelPendingSend: heldSend.cancel,
-    /** The page goes: what it still owes the mailbox must not go with it. */
+    /** For a page that closes: sends the message that is held, and all that is undone only on screen. */
     leave(): void {
       heldSend.sendNow()
       triage.finishNow()

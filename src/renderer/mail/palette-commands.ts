@@ -12,7 +12,7 @@ export interface MailPaletteCommand {
   run: () => void
 }
 
-/** Every character of the query in its order, blanks aside. */
+/** Whether the text holds every character of the query in its order, blanks aside. */
 export function matchesPaletteQuery(query: string, text: string): boolean {
   const rest = searchForm(text)
   let place = 0

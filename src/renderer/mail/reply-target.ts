@@ -3,8 +3,8 @@ import { isReplyToKnown, pickReplyTarget } from '../../shared/mail/reply-target.
 import type { PushToast } from './mailbox-state.ts'
 
 /**
- * Who gets the answer to a thread, by what is stored of it by now. What was synced before Reply-To was
- * kept is fetched again first.
+ * Looks up who gets the reply to a thread. One that was stored without its Reply-To fields is fetched
+ * again first.
  */
 export async function findRecipients(
   bridge: Pick<KelvoOS, 'mailThread' | 'mailSync'>,

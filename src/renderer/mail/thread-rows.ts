@@ -2,7 +2,7 @@ import { dequal } from 'dequal'
 import type { ThreadChange } from '../../shared/mail/actions.ts'
 import type { MailThreadMeta } from '../../shared/mail/types.ts'
 
-/** The others only mark it. */
+/** Whether a change takes the thread out of the inbox. The others only mark it. */
 export function leavesInbox(action: ThreadChange): action is 'archive' | 'trash' {
   return action === 'archive' || action === 'trash'
 }
@@ -40,7 +40,7 @@ export function optimisticThreadPatch(
   }
 }
 
-/** Rows that are back by themselves stay where they are. */
+/** Puts removed rows back in their places. Those that are in the list again stay where they are. */
 export function reinsertThreadRows(
   rows: readonly MailThreadMeta[],
   removed: readonly RemovedRow[],
@@ -52,7 +52,7 @@ export function reinsertThreadRows(
   return result
 }
 
-/** A list that says the same stays the same, so that nothing is drawn again. */
+/** Reuses rows that are unchanged, or the whole list if all are, so that nothing is drawn again. */
 export function keepKnownRows(
   known: readonly MailThreadMeta[],
   answered: readonly MailThreadMeta[],

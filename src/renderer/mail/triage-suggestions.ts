@@ -17,7 +17,7 @@ export interface MailTriageSuggestion {
 const MAX_TRIAGE_SUGGESTIONS = 5
 const REASON_LENGTH = 140
 
-/** What an agent answered, whatever it wrapped it in. `subjects` names the threads it was given. */
+/** Reads an agent's suggestions, whatever it wrapped them in. `subjects`: of its threads, by id. */
 export function parseMailTriageSuggestions(
   answer: string,
   subjects: ReadonlyMap<string, string>,
@@ -44,7 +44,7 @@ function isSuggestedAction(action: unknown): action is SuggestedAction {
   return typeof action === 'string' && Object.hasOwn(TRIAGE_ACTION_LABELS, action)
 }
 
-/** A list, else one record a line. */
+/** The suggestions in an answer, unchecked: a JSON list, else one record a line. */
 function candidates(answer: string): unknown[] {
   const list = answer.trim().startsWith('[') ? parseJson(answer) : null
   if (Array.isArray(list) && list.length > 0) return list

@@ -11,14 +11,14 @@ export type RunMailAction = (...asked: MailRequest) => Promise<MailActionResult>
 
 interface MailUndoEntry {
   label: string
-  /** The thread under the cursor, which left it for another one. */
+  /** The thread that the cursor was on before the change moved it. Undoing brings it back there. */
   cursor?: string | null
   /** Puts the rows on screen back. */
   localUndo: () => void
   /** What takes the change back in the mailbox, in this order. */
   compensation: (threadId: string) => MailRequest[]
   ids: readonly string[]
-  /** Nothing may overtake what it takes back. */
+  /** Settles once the mailbox has answered the change, which can't be taken back there before. */
   settled: Promise<unknown>
 }
 
@@ -51,7 +51,7 @@ interface TriageParts {
   changes: LocalChanges
   runMailAction: RunMailAction
   pushToast: PushToast
-  /** In place of what was done before. */
+  /** Says what was done, in place of the toast about the last action. */
   sayDone: (what: string) => void
 }
 
@@ -59,7 +59,7 @@ interface TriageParts {
 export function createTriage(parts: TriageParts) {
   const { state, changes, runMailAction, pushToast, sayDone } = parts
   const journal: MailUndoEntry[] = []
-  /** What is undone on screen, but not in the mailbox yet. */
+  /** Requests for changes that are undone on screen, but not in the mailbox yet. */
   const owed = new Set<MailRequest[]>()
 
   function patch(action: Mark, ids: readonly string[]): void {
@@ -181,7 +181,7 @@ export function createTriage(parts: TriageParts) {
       patch('mark-read', [id])
       void changes.follow(runMailAction('mark-read', { threadId: id }))
     },
-    /** The page goes, and can't wait for one answer after the other. */
+    /** For a page that closes: sends all that is owed at once, since it can't wait for answers. */
     finishNow(): void {
       for (const steps of owed) for (const step of steps.splice(0)) void runMailAction(...step)
     },

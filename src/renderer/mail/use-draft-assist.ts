@@ -8,7 +8,7 @@ export interface MailDraftAssist {
   busy: boolean
   request: () => Promise<MailAssistantReply>
   onApplied: () => void
-  /** A draft was asked for elsewhere: the composer asks as soon as it can, once. */
+  /** The action palette asked for a draft: the composer requests it once, as soon as it can. */
   isWanted: boolean
   onAsked: () => void
 }

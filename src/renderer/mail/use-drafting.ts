@@ -35,14 +35,14 @@ function pageDrafts(): DraftsStore {
   return store
 }
 
-/** What is being written, and its way into the mailbox. */
+/** Mail drafts, from opening the composer to the mailbox's answer. */
 export function useDrafting({ state, pushToast, queueSend, findRecipients }: Mailbox) {
   const [drafts] = useState(pageDrafts)
   const { kept, shown, visits, leaving } = useStore(drafts, (state) => state)
   const draft = useStore(drafts, shownDraft)
   // Typing is kept within a second, and at once when the view goes.
   useEffect(() => drafts.flush, [drafts])
-  // Another window may have been opened meanwhile, and hold drafts when it closes.
+  // Looks again at each focus: windows opened meanwhile may leave drafts behind when they close.
   useEffect(() => {
     const look = () => void drafts.awaitLeftBehind().catch(() => {})
     look()
@@ -51,14 +51,14 @@ export function useDrafting({ state, pushToast, queueSend, findRecipients }: Mai
   }, [drafts])
 
   const syncedAt = useStore(state, ({ status }) => status?.lastSyncAt)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each sync may have brought some of them.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each sync may bring sent messages.
   useEffect(() => void drafts.dropSent(), [syncedAt, drafts])
 
   function open(fresh: MailDraft): void {
     drafts.change((state) => show(state, fresh))
     const { threadId } = fresh
     if (fresh.mode === 'new' || shownDraft(drafts.get())?.to) return
-    // The composer is there at once: what is typed until the answer comes would act as single keys.
+    // The composer opens before the recipients are known: what is typed would else act as single keys.
     void findRecipients(threadId).then((to) =>
       drafts.change((state) => address(state, threadId, to)),
     )
@@ -81,7 +81,7 @@ export function useDrafting({ state, pushToast, queueSend, findRecipients }: Mai
         ? ['send-reply', { threadId, ...letter }]
         : ['send-new', { subject, ...letter }]
     try {
-      // Else it would be refused after its 10 seconds, maybe with nobody there any more.
+      // Checked before the 10 seconds of undo: after them, maybe nobody is there to hear of a refusal.
       readMailAction(asked[0], asked[1])
     } catch (error) {
       return pushToast(explainMailError(errorMessage(error)).text, 'warn')

@@ -59,7 +59,7 @@ export function useMailHub(active: boolean) {
   const cursorIndex = rows.findIndex(({ id }) => id === cursor)
   const cursorRow = rows[cursorIndex]
   const list = isSearching ? 'search' : split
-  // The thread may be archived elsewhere while it is read: the cursor goes on from there.
+  // The cursor's last place in the list, from where it goes on if its thread is archived elsewhere.
   const place = useRef<{ list: string; index: number }>(undefined)
   if (cursorRow) place.current = { list, index: cursorIndex }
   const step = (direction: 1 | -1) => {
@@ -104,7 +104,7 @@ export function useMailHub(active: boolean) {
     mailbox.runTriage(action, meant, cursor)
   }
 
-  /** Keys act on the list, which a thread leaves when the split changes or its sender becomes a VIP. */
+  /** Keys act on the list. An open thread leaves it if the split changes or its sender becomes a VIP. */
   function explainNoTarget(): void {
     const isElsewhere = 'The open thread is not in this list. Its own buttons still act on it.'
     pushToast(openThread ? isElsewhere : 'Select a thread first.', 'warn')
@@ -135,7 +135,7 @@ export function useMailHub(active: boolean) {
   function undo(): void {
     const before = mailbox.undoLast()
     if (before) setCursor(before)
-    // The next `z` is for what was done before, not a letter in the message that came back.
+    // Leaves the focus alone: the next `z` must undo more, not land in the message that came back.
     drafting.change((drafts) => ({ ...drafts, visits: 0 }))
   }
 
@@ -216,7 +216,7 @@ export function useMailHub(active: boolean) {
         if (cursor === null) setCursor(rows[0]?.id ?? null)
         setPaneOpen(true)
         mailbox.noteReader()
-        // Space and Page Down then scroll what is read.
+        // With the focus there, Space and Page Down scroll the messages.
         messageArea.current?.focus({ preventScroll: true })
       },
       onBack: goBack,
@@ -238,7 +238,7 @@ export function useMailHub(active: boolean) {
       onSummarize: () => summarize(),
       onTriageSuggest: suggestTriage,
     },
-    /** By its button: whoever presses that goes on writing. */
+    /** For the button "Undo" of a held message: the composer takes the focus, to go on writing. */
     undoSend(): void {
       mailbox.cancelPendingSend()
       drafting.change((drafts) => ({ ...drafts, visits: drafts.visits + 1 }))
@@ -255,7 +255,7 @@ export function useMailHub(active: boolean) {
     setSearchText,
     clearSearch,
     applySuggestion,
-    /** The composer asks as if its button had been pressed. */
+    /** Opens a reply whose composer asks for a draft at once, as if its button had been pressed. */
     draftReply() {
       reply()
       setDraftWanted(cursor !== null)
