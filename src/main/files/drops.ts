@@ -20,7 +20,7 @@ interface DropSources {
   copyWork: CopyWork
 }
 
-/** Copies and removes dropped items: outside tests, in a thread of its own. */
+/** Copies dropped items, and removes what was moved: outside tests, in a thread of its own. */
 export interface CopyWork {
   copyTree: (...copy: Parameters<typeof copyTree>) => Promise<Stamps | null>
   removeCopied: (copied: Stamps) => Promise<boolean>

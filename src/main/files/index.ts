@@ -49,7 +49,7 @@ function createSearchClient(startup: StartUp, workspaces: Workspaces): SearchNam
   return (...search) => ask('search', connectedPaths(workspaces), ...search)
 }
 
-/** From the page state: the paths of unsaved edits, and a way to keep both texts during a save. */
+/** What the page state does for files: it knows their unsaved edits, and keeps texts during a save. */
 interface UnsavedTexts {
   pathsIn: (path: string) => Promise<string[]>
   keepDuring: KeepDuring

@@ -110,7 +110,7 @@ export function createListing({
       const connected = workspaces.userWorkspaceRoots().map(({ path }) => path)
       const starts = roots.map((root) => {
         const path = workspaces.assertAllowedPath(root)
-        // A connected or searched folder's name, or one around it, mustn't make hits of all files in it.
+        // Leaves out the path of a connected or chosen folder: a match in it would find all its files.
         const isOwnWorld = folder !== null || connected.includes(root)
         return { path, way: isOwnWorld ? '' : wayInto(path) }
       })

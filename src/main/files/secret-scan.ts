@@ -1,7 +1,7 @@
 import { readInPieces } from '../application/storage/regular-files.ts'
 import { findSecret } from '../application/storage/secret-shapes.ts'
 
-/** Characters searched again with the next piece, to find a secret that the pieces tore apart. */
+/** Characters searched again with the next piece: more than a secret has that is torn between both. */
 const OVERLAP = 16 * 1024
 
 /** The kind of a secret in a text file of any size. Files with a zero byte are no texts. */

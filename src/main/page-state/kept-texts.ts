@@ -169,7 +169,7 @@ export function createKeptTexts(
       }
     },
 
-    /** Puts `after` in place of `before`, unless the text has changed. Answers the text that holds. */
+    /** Replaces `before`, unless the text has changed. Answers what holds, before that is on disk. */
     async replace(key: string, before: string | null, after: string | null) {
       await read(key)
       const now = kept.get(key)?.text ?? null

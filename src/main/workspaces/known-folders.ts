@@ -102,8 +102,9 @@ function followLink(
 }
 
 /**
- * Follows folders that were moved: to the path of another connected one, or beside their own path, if
- * what lies there now has nothing in common with them. That is then connected too, with its own id.
+ * Follows folders that were moved: to the path of another connected one, or to a new name beside the old
+ * one, if what has the old name has nothing in common with them. That is then connected too, with its
+ * own id.
  */
 function followMoved(known: KnownFolders): void {
   const { workspaces } = known

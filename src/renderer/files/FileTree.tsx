@@ -64,7 +64,7 @@ export function FileTree(props: FileTreeProps) {
   const view = useRowsInView(element)
   const { say } = useWorkspaceDock()
   const [isDropTarget, setDropTarget] = useState(false)
-  /** The row of the last key or click. The index tells apart the rows that links give to one file. */
+  /** The row of the last key or click. By index too: a file in a linked folder may have two rows. */
   const [goal, setGoal] = useState<{ path: string; index?: number } | null>(null)
   const typed = useRef({ text: '', at: 0 })
   const places = useMemo(() => placesAmongSiblings(rows), [rows])

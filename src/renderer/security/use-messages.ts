@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { createToaster } from '../workbench/toaster.ts'
 
 const TOAST_MS = 5000
-/** So many messages that come at once are all read out. */
+/** How many messages that come at once are all read out. */
 const MOST_SPOKEN = 4
 
 /** What the page says in passing: to be seen, or only to be heard. */

@@ -6,7 +6,7 @@ const isBare = ({ cwd, persistent }: LiveSessionRow) => persistent && !cwd
 
 /**
  * Adds folder and name to sessions that were taken up again after a restart: the list of live sessions
- * lacks them, but tmux has them. They stay the same, so who lists often keeps what is `known`.
+ * lacks them, but tmux has them. They stay the same: whoever lists often passes what is `known`.
  */
 export async function describeSessions(
   bridge: Pick<KelvoOS, 'listTmuxWorkSessions'>,
