@@ -30,6 +30,7 @@ test('what is in the way and not ours stays, and costs only the copy', async () 
   expect(readdirSync(folder)).toEqual([NAME])
 })
 
-test('a temporary folder that takes no file costs only the copy', async () => {
-  expect(await writeDebugCopy('default-spaces', 'graph', join(temporaryFolder(), 'gone'))).toBe('')
+test('a temporary folder that takes no file is told of', async () => {
+  const copy = writeDebugCopy('default-spaces', 'graph', join(temporaryFolder(), 'gone'))
+  await expect(copy).rejects.toThrow('ENOENT')
 })

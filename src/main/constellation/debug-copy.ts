@@ -6,8 +6,8 @@ import { join } from 'node:path'
 /**
  * Leaves a document where it can be looked at. Anyone may write to the temporary folder and foresee
  * the name: the copy is a fresh file that takes the name's place, so a link there leads nowhere. The
- * answer is empty when the folder is full or can't be written to, or holds something under that name
- * that isn't ours to replace: the graph shows without its copy.
+ * answer is empty when something in that place isn't ours to replace. Fails when the folder is full or
+ * can't be written to.
  */
 export async function writeDebugCopy(
   fileTag: string,
@@ -18,10 +18,10 @@ export async function writeDebugCopy(
   const stage = `${file}.${randomBytes(6).toString('hex')}`
   try {
     await writeFile(stage, html, { flag: 'wx', mode: 0o600 })
-    await rename(stage, file)
-    return file
-  } catch {
-    return ''
+    return await rename(stage, file).then(
+      () => file,
+      () => '',
+    )
   } finally {
     await rm(stage, { force: true })
   }
