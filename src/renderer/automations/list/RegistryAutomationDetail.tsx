@@ -3,6 +3,7 @@ import type { FeedEvent, OpsIssue } from '../../../shared/operations/types.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { formatFireDateTime } from '../model/fire-times.ts'
 import type { AutomationLateEntry } from '../model/late-runs.ts'
+import { runsToShow } from '../model/monitor-view.ts'
 import { describeAutomationOwnerRoute } from '../model/owner-routes.ts'
 import type { AutomationRow } from '../model/rows.ts'
 import { useMonitorActions } from '../state/monitor-context.ts'
@@ -18,7 +19,6 @@ import {
 import { fixHintForIssue } from './issue-fixes.ts'
 import styles from './RegistryAutomationDetail.module.css'
 
-const RUNS_SHOWN = 5
 /** After this time, the details are laid out, and a failed job's issues can be scrolled to. */
 const ISSUES_IN_SIGHT_MS = 200
 
@@ -121,14 +121,11 @@ function describeLastFire({ dueMs, hasRunSince, late }: AutomationLateEntry): st
 function RunHistory({ row, runs }: { row: AutomationRow; runs: readonly FeedEvent[] }) {
   const { showRunsOf } = useMonitorActions()
   const { displayName, lastRun, status } = row
-  const guessNote = [lastRun, ...runs.slice(0, RUNS_SHOWN)].some((run) => run?.isGuess) && (
+  const shown = runsToShow(row, runs)
+  const guessNote = [lastRun, ...shown].some((run) => run?.isGuess) && (
     <p>Matched by label similarity — may include sibling jobs.</p>
   )
   if (runs.length > 0) {
-    const newest = runs.slice(0, RUNS_SHOWN)
-    // `lastRun` may be an older failure: since then, the job may have run well at its other times.
-    const isShown = newest.some(({ tMs, rc }) => tMs === lastRun?.tMs && rc === lastRun.rc)
-    const shown = lastRun && !isShown ? [...newest, lastRun] : newest
     const failing = status === 'failed' && shown.find(({ rc }) => rc)
     return (
       <>

@@ -5,7 +5,7 @@ import { classifySchedule } from '../../../shared/schedules/classify.ts'
 import { writeHealthDigest } from './digest.ts'
 import type { Filters } from './filters.ts'
 import type { MonitorSnapshot } from './monitor-snapshot.ts'
-import { collectCoreJobs, followClock, listRows } from './monitor-view.ts'
+import { collectCoreJobs, followClock, listRows, runsToShow } from './monitor-view.ts'
 import { buildDraftAutomationRows } from './rows.ts'
 import { markSeen, newFailures, pruneAcks, toggleSeen } from './seen-failures.ts'
 
@@ -151,4 +151,12 @@ test('the digest names what wants attention', () => {
     'Next hour:',
     expect.stringMatching(/^ {2}- Soon at .*8:00/),
   ])
+})
+
+test('the failure that a row shows is among its runs, also behind newer ones that went well', () => {
+  const hours = ['06:00', '05:00', '04:00', '03:00', '02:00', '01:00']
+  const runs = hours.map((time) => ({ ...run(time, 'backup'), jobs: ['Backup'] }))
+  const lastRun = run('00:00', 'backup', 1)
+  expect(runsToShow({ lastRun }, runs)).toEqual([...runs.slice(0, 5), lastRun])
+  expect(runsToShow({ lastRun: run('06:00', 'backup') }, runs)).toEqual(runs.slice(0, 5))
 })

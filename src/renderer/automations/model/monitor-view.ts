@@ -34,6 +34,21 @@ export function runsOf(row: AutomationRow, { events }: Pick<CoreJobs, 'events'>)
   return events.filter(({ jobs }) => jobs.includes(row.name))
 }
 
+const RUNS_SHOWN = 5
+
+/**
+ * The newest runs of a job, and the one that its row goes by. That may be an older failure: since then, the
+ * job may have run well at its other times.
+ */
+export function runsToShow(
+  { lastRun }: Pick<AutomationRow, 'lastRun'>,
+  runs: readonly FeedEvent[],
+) {
+  const newest = runs.slice(0, RUNS_SHOWN)
+  const isShown = newest.some(({ tMs, rc }) => tMs === lastRun?.tMs && rc === lastRun.rc)
+  return lastRun && !isShown ? [...newest, lastRun] : newest
+}
+
 function groupIssues(issues: readonly OpsIssue[]): Map<string, OpsIssue[]> {
   const groups = new Map<string, OpsIssue[]>()
   for (const issue of issues) {
