@@ -87,6 +87,10 @@ test('a live shell moves to the other dock, into a window of its own, and back',
   await page.bringToFront()
   await tab('top', 'Terminal').waitFor()
   await expectMarkFrom(page, 'back')
+
+  await tab('top', 'Constellation').click()
+  await tab('top', 'Terminal').click()
+  await expectMarkFrom(page, 'clicked')
 })
 
 test('a reload names the terminals that it would end, and lets them be when it is taken back', async () => {

@@ -78,9 +78,15 @@ export function DockTabHeader({ id, title, parameters, selected, close }: PanelT
   )
 }
 
-/** Whoever clicks a tab wants to type or scroll in its panel, which the dock shows by the next frame. */
+/**
+ * Whoever clicks a tab wants to type or scroll in its panel, which the dock shows by the next frame. A
+ * terminal in it has taken the focus by then, and keeps it.
+ */
 function focusPane(panelId: string, page: Document): void {
-  requestAnimationFrame(() => page.getElementById(paneElementId(panelId))?.focus())
+  requestAnimationFrame(() => {
+    const pane = page.getElementById(paneElementId(panelId))
+    if (!pane?.contains(page.activeElement)) pane?.focus()
+  })
 }
 
 /** Scrolls the strip alone: the dock around it may be scrolled too. */
