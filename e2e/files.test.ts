@@ -230,6 +230,7 @@ test('the keys of the search walk what was found, open a file, and show a folder
     await search.press('Enter')
     await row(/^scripts/).waitFor()
     await expect.poll(() => row(/^found/).getAttribute('aria-selected')).toBe('true')
+    expect(await row(/^found/).getAttribute('class')).not.toContain('flash')
   }
   await closeFile()
 })
