@@ -46,10 +46,10 @@ test('an edit is saved with its line endings and committed to the Core', async (
   await writeAtEnd('three')
   await page.keyboard.press('Control+s')
   await expect.poll(() => readFileSync(file, 'utf8')).toBe('one\r\ntwo\r\nthree')
-  const told = (text: string) => page.getByRole('status').getByText(text).waitFor()
+  const told = (text: string | RegExp) => page.getByRole('status').getByText(text).waitFor()
   await told('Saved')
   await page.getByRole('button', { name: 'Commit to core' }).click()
-  await told('Committed as ')
+  await told(/^Committed as \w+$/)
   const lastCommit = () =>
     execFileSync('git', ['log', '-1', '--format=%s'], { cwd: app.core, encoding: 'utf8' }).trim()
   await expect.poll(lastCommit).toBe('orrelin-os: edit plan.md')
