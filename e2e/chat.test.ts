@@ -11,6 +11,7 @@ import {
   createStandInAgents,
   type Step,
 } from '../stand-ins/stand-in-agents.ts'
+import { testWithTmux } from '../stand-ins/tmux.ts'
 
 const agents = createStandInAgents()
 let app: RealApp
@@ -205,3 +206,28 @@ test('what is said in two windows stands in both, also what one of them says int
   await other.getByRole('button', { name: 'New chat' }).click()
   for (const window of windows) await log(window).getByText('Talk to Lumo').waitFor()
 })
+
+testWithTmux(
+  'closing the chats ends the agents there, also work that outlives the app',
+  async () => {
+    await page.evaluate((core) => window.kelvoOS.setFolderPolicy(core, { cloud: true }), app.core)
+    await enter('Ithra')
+    agents.play('claude', claudeReply('## Goal'), [{ hang: true }])
+    await page.getByRole('radio', { name: 'Build' }).check()
+    await page.getByRole('textbox', { name: 'Message to Ithra' }).fill('Make a page')
+    await page.keyboard.press('Enter')
+    await page.getByRole('button', { name: 'Build this' }).click()
+    await page.getByRole('region', { name: "Ithra's workbench" }).getByText('live').waitFor()
+    await expect.poll(() => agents.calls('claude').length).toBe(2)
+
+    const asked = page.waitForEvent('dialog')
+    const closed = page.keyboard.press('Control+w')
+    const question = await asked
+    expect(question.message()).toMatch(/running terminals? in it will end/)
+    await question.accept()
+    await closed
+    await expect.poll(() => isRunning(agents.calls('claude')[1]!.pid)).toBe(false)
+    await openView(page, 'Boardroom')
+    await page.getByText('Session ended.').waitFor()
+  },
+)

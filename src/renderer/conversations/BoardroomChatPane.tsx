@@ -44,7 +44,7 @@ export function BoardroomChatPane({ active, workspace, persona, onActivity }: Ro
   useFocusOnEntry(field, active && !isShut)
 
   useEffect(() => {
-    const report = () => onActivity({ isRunning: room.state.get().isReplying, holdsWork: false })
+    const report = () => onActivity({ isRunning: room.state.get().isReplying, work: null })
     report()
     return room.state.subscribe(report)
   }, [room, onActivity])

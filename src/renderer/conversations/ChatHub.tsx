@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactNode, useCallback, useContext, useState } from 'react'
-import { useRunningWork } from '../docks/close-guards.ts'
+import { useCloseGuard } from '../docks/close-guards.ts'
 import { PersonaAvatar } from '../personas/PersonaAvatar.tsx'
 import { SavedSessionsList } from '../terminals/SavedSessionsList.tsx'
 import { PanelSeenContext } from '../widgets/panel-seen.ts'
@@ -37,12 +37,19 @@ function Hub({ label, ...props }: ScreenProps & { label: string }) {
 
 function Rooms({ active, panelId }: ScreenProps) {
   const workspace = useWorkbench(activeWorkspace)
-  const { selected, rooms, select, isRunning, workingRooms, report } = useOpenRooms(workspace)
-  useRunningWork(panelId, () =>
-    workingRooms().map((id) => ({
-      name: ROOM_GROUPS.flat().find((room) => room.id === id)!.name,
-    })),
-  )
+  const { selected, rooms, select, isRunning, heldWork, report } = useOpenRooms(workspace)
+  useCloseGuard(panelId, {
+    losses: () => ({
+      files: [],
+      terminals: heldWork().map(({ room, sessionId }) => ({
+        name: ROOM_GROUPS.flat().find(({ id }) => id === room)!.name,
+        sessionId,
+      })),
+    }),
+    letGo() {
+      for (const { end } of heldWork()) end()
+    },
+  })
 
   const [presses, setPresses] = useState(0)
 

@@ -69,7 +69,7 @@ export function PersonaChatRoom({ active, workspace, persona, onActivity }: Room
   const folder = workspace?.path ?? null
   useEffect(() => room.state.set({ folder }), [room, folder])
   useEffect(() => {
-    const report = () => onActivity({ isRunning: room.isRunning(), holdsWork: room.work.isHeld() })
+    const report = () => onActivity({ isRunning: room.isRunning(), work: room.work.held() })
     report()
     const stops = [room.state, room.talk.state].map((state) => state.subscribe(report))
     return () => {

@@ -6,6 +6,7 @@ import { forgetPendingChatRoom, pendingChatRoom } from '../workbench/chat-hand-o
 import { useWorkbench, useWorkbenchNow } from '../workbench/dock-context.ts'
 import { useWindowEvent } from '../workbench/window-events.ts'
 import { activeWorkspace, connectedWorkspaces } from '../workbench/workbench-state.ts'
+import type { HeldWork } from './persona-room-state.ts'
 import { BOARDROOM_ROOM, isKnownChatRoom, SHARED_ROOMS } from './rooms.ts'
 
 export interface OpenRoom {
@@ -17,8 +18,8 @@ export interface OpenRoom {
 export interface RoomActivity {
   /** Somebody replies there, or works. */
   isRunning: boolean
-  /** An agent works in a terminal that ends with the room. */
-  holdsWork: boolean
+  /** The agent's work that ends with the room, if there is any. */
+  work: HeldWork | null
 }
 
 function chatRoomKey(workspaceId: string | undefined): string {
@@ -75,11 +76,11 @@ export function useOpenRooms(workspace: WorkspaceRecord | null) {
   }
 
   function isAlive(key: string): boolean {
-    return activities[key]?.isRunning === true || holdsWork(key)
+    return activities[key]?.isRunning === true || heldWork(key) !== null
   }
 
-  function holdsWork(key: string): boolean {
-    return activities[key]?.holdsWork === true
+  function heldWork(key: string): HeldWork | null {
+    return activities[key]?.work ?? null
   }
 
   function select(id: string): void {
@@ -98,6 +99,13 @@ export function useOpenRooms(workspace: WorkspaceRecord | null) {
     forgetPendingChatRoom()
   })
 
+  // At once: while the chat is hidden, its rooms don't hear that their folder has gone.
+  useWindowEvent('orrelin:workspace-disconnected', (detail) => {
+    for (const { key, workspace } of opened) {
+      if (workspace && workspace.id === detail?.id) heldWork(key)?.end()
+    }
+  })
+
   const rooms = opened.flatMap((room) => {
     if (!room.workspace) return room
     // The workspace may have been renamed or disconnected since.
@@ -109,8 +117,12 @@ export function useOpenRooms(workspace: WorkspaceRecord | null) {
     rooms,
     select,
     isRunning: (id: string) => activities[openRoom(id, workspace).key]?.isRunning === true,
-    /** The ids of the rooms whose agents would lose their terminals if the chat closed. */
-    workingRooms: () => rooms.filter(({ key }) => holdsWork(key)).map(({ id }) => id),
+    /** The agents at work that end with the chat, each with the id of its room. */
+    heldWork: () =>
+      rooms.flatMap(({ key, id }) => {
+        const work = heldWork(key)
+        return work ? { ...work, room: id } : []
+      }),
     report: useCallback(
       (key: string, activity: RoomActivity) =>
         setActivities((activities) => ({ ...activities, [key]: activity })),

@@ -10,6 +10,13 @@ export interface RoomWorkbench extends PersonaWorkbenchEntry {
   owned: boolean
 }
 
+/** An agent at work in a terminal that closes with the view of its room. */
+export interface HeldWork {
+  sessionId: string
+  /** If only its terminal closed, a session that outlives the app would go on out of sight. */
+  end(): void
+}
+
 /** What one view of an agent's room shows, beside the talk that all its views share. */
 export interface PersonaRoomState {
   mode: ChatMode

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act, type ReactNode, StrictMode } from 'react'
+import { act, type ReactNode, StrictMode, useEffect } from 'react'
 import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { BoardroomFeedRow } from '../../shared/boardroom/types.ts'
@@ -10,6 +10,7 @@ import { openChatRoom } from '../workbench/chat-hand-off.ts'
 import type { PanelParameters } from '../workbench/dock.ts'
 import { useWorkbench, WorkspaceDockContext } from '../workbench/dock-context.ts'
 import { createStore } from '../workbench/store.ts'
+import { sendWindowEvent } from '../workbench/window-events.ts'
 import { activeWorkspace } from '../workbench/workbench-state.ts'
 import { BoardroomView, ChatHub } from './ChatHub.tsx'
 import { AgentFeedRoom } from './feed/AgentFeedRoom.tsx'
@@ -134,6 +135,33 @@ test('a room asked for after a change of the workspace opens in a chat that was 
   expect(chat.textContent).toBe('penfra.beta')
   await act(async () => state.set(inWorkspace('acme')))
   expect(chat.textContent).toBe('boardroom.acme')
+})
+
+function WorkingRoom({ end }: { end: () => void }) {
+  const { selected, report } = useOpenRooms(useWorkbench(activeWorkspace))
+  useEffect(
+    () => report(selected.key, { isRunning: true, work: { sessionId: 'a', end } }),
+    [report, selected.key, end],
+  )
+  return null
+}
+
+test('agents stop with the folder that is disconnected, though the chat is out of sight', async () => {
+  const workspaces = { activeId: 'acme', workspaces: [{ id: 'acme' }, { id: 'beta' }] }
+  const end = vi.fn()
+  await draw(
+    <WorkspaceDockContext value={{ state: createStore({ workspaces }), actions: {} } as never}>
+      <PanelSeenContext value={false}>
+        <WorkingRoom end={end} />
+      </PanelSeenContext>
+    </WorkspaceDockContext>,
+  )
+  const disconnect = (id: string) =>
+    act(async () => sendWindowEvent('orrelin:workspace-disconnected', { id }))
+  await disconnect('beta')
+  expect(end).not.toHaveBeenCalled()
+  await disconnect('acme')
+  expect(end).toHaveBeenCalledOnce()
 })
 
 test('the team is written to under a name, and hears of its own room alone', async () => {

@@ -9,7 +9,7 @@ import {
   OUTLIVES_PAGE,
   type Workbench,
 } from './messages.ts'
-import type { PersonaRoomParts, RoomWorkbench } from './persona-room-state.ts'
+import type { HeldWork, PersonaRoomParts, RoomWorkbench } from './persona-room-state.ts'
 import type { PersonaWorkbenchEntry } from './workbenches.ts'
 
 const COMPLETION_ITEMS = 100
@@ -119,8 +119,20 @@ export function createWorkbenchLane(parts: WorkbenchLaneParts) {
 
   return {
     live,
-    /** Whether this view of the room holds the terminal of a session that still runs. */
-    isHeld: () => live()?.owned === true,
+    /** The running session whose terminal this view of the room holds. */
+    held(): HeldWork | null {
+      const workbench = live()
+      if (!workbench?.owned) return null
+      const { sessionId } = workbench
+      return {
+        sessionId,
+        end() {
+          kill(sessionId)
+          conversation.replace({ ...messageOf(workbench), meta: HAS_ENDED })
+          workbenches.ended(sessionId)
+        },
+      }
+    },
     launched,
     collect,
     follow,
