@@ -72,8 +72,12 @@ export function jobsAtFault(
   return jobs
 }
 
-/** Intervals without a next fire, as "every two hours". "Paused (hourly)" is none: it is never due. */
-const OFTEN = /^(?:hourly|every (?:\S+ )?(?:hour|minute)s?)\b(?!.*(?:paused|disabled))/i
+/**
+ * Schedules without a next fire that come round each day, as "nightly" and "every two hours". "Paused
+ * (hourly)" is none: it is never due.
+ */
+const OFTEN =
+  /^(?:hourly|daily|nightly|every (?:day|night|morning|evening|(?:\S+ )?(?:hour|minute)s?))\b(?!.*(?:paused|disabled))/i
 
 function isDueAnyTime({ everyMinutes, schedule }: ScheduleItem): boolean {
   return everyMinutes !== undefined || OFTEN.test(schedule)

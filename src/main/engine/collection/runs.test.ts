@@ -203,6 +203,9 @@ test.each([
 test.each([
   ['hourly', [1, 0]],
   ['Every two hours, 9-17', [1, 0]],
+  ['nightly', [1, 0]],
+  ['Every morning, at seven', [1, 0]],
+  ['every Monday morning', [0, 1]],
   ['hourly (paused)', [0, 1]],
   ['15 minutes past six on Mondays', [0, 1]],
   ['monthly', [0, 1]],
