@@ -57,7 +57,7 @@ type Grid = ReturnType<typeof openGrid>
 
 const owned = ({ state }: Grid) => state.get().owned
 const list = (grid: Grid, ...rows: LiveSessionRow[]) =>
-  grid.feeds.takeInventory({ sessions: rows, closed: ['closed'] })
+  grid.feeds.takeInventory({ sessions: rows, closed: ['closed'], adrift: [] })
 
 test('a new session joins the tree of the selected one, numbered among its siblings', () => {
   const grid = openGrid()
@@ -334,11 +334,13 @@ test('persistent sessions come over from a window that was closed, not from one 
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const grid = openGrid()
   const lasting = row('a', { persistent: true })
+  const lose = (...adrift: string[]) =>
+    grid.feeds.takeInventory({ sessions: [], closed: [], adrift })
   list(grid, lasting, row('b'))
   const place = grid.state.get().rects.a
-  list(grid)
+  lose('a')
   list(grid, lasting)
-  list(grid)
+  lose('a')
   expect(calls).toEqual([])
   const survivor = {
     name: 'qov-a',
@@ -349,10 +351,17 @@ test('persistent sessions come over from a window that was closed, not from one 
   }
   answers.listTmuxWorkSessions = { ok: true, sessions: [survivor] }
   answers.attachTmuxWorkSession = { ok: true, sessionId: 'a', cwd: '/w/app' }
-  list(grid)
+  lose('a')
   await vi.waitFor(() => expect(owned(grid)).toMatchObject([{ title: 'Invoices', sessionId: 'a' }]))
   expect(grid.state.get().live).toMatchObject([{ id: 'b', status: 'exited' }])
   expect(grid.state.get().rects['own-1']).toEqual(place)
+
+  // Begun and lost while the grid was out of sight.
+  answers.listTmuxWorkSessions = { ok: true, sessions: [{ ...survivor, sessionId: 'c' }] }
+  answers.attachTmuxWorkSession = { ok: true, sessionId: 'c', cwd: '/w/app' }
+  for (let times = 0; times < 4; times += 1) lose('c')
+  await vi.waitFor(() => expect(owned(grid)).toMatchObject([{}, { sessionId: 'c' }]))
+  expect(calls.filter(([member]) => member === 'listTmuxWorkSessions')).toHaveLength(2)
 })
 
 test('a session that another window took up again is drawn in its folder, and asked about once', async () => {
@@ -362,7 +371,12 @@ test('a session that another window took up again is drawn in its folder, and as
   const ofShop = { sessionId: 'b', cwd: '/w/shop', label: null }
   answers.listTmuxWorkSessions = { ok: true, sessions: [ofApp, ofShop] }
   const bare = { cwd: '', persistent: true }
-  answers.listLiveSessions = { ok: true, sessions: [row('a', bare), row('b', bare)], closed: [] }
+  answers.listLiveSessions = {
+    ok: true,
+    sessions: [row('a', bare), row('b', bare)],
+    closed: [],
+    adrift: [],
+  }
   for (let times = 0; times < 2; times += 1) {
     grid.feeds.takeInventory(await grid.feeds.askInventory())
   }

@@ -28,11 +28,11 @@ export const terminalChannels = {
     request<
       (filter?: SessionFilter) => Envelope<{ sessions: SessionMeta[] }, { sessions: SessionMeta[] }>
     >(1),
-  /** `closed` are those that the operator ended lately. */
+  /** `closed` are those that the operator ended lately, `adrift` those that run on without their page. */
   'kelvo:listLiveSessions':
     request<
       () => Envelope<
-        { sessions: LiveSessionRow[]; closed: string[] },
+        { sessions: LiveSessionRow[]; closed: string[]; adrift: string[] },
         { sessions: LiveSessionRow[] }
       >
     >(0),
