@@ -33,7 +33,7 @@ export function useEntry(isActive: boolean, enter: () => void): void {
 /** How often the operator has pressed the room that was open already, in this view of the chat. */
 export const RoomPressesContext = createContext(0)
 
-/** Focuses the field when the operator comes to its room, unless something there has the focus. */
+/** Focuses the field when the operator comes to its room, unless something there or a menu has the focus. */
 export function useFocusOnEntry(field: RefObject<HTMLElement | null>, isActive: boolean): void {
   const presses = useContext(RoomPressesContext)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each press is an entry.
@@ -41,8 +41,9 @@ export function useFocusOnEntry(field: RefObject<HTMLElement | null>, isActive: 
     if (!isActive) return
     const enter = () => {
       const element = field.current
+      const focused = element?.ownerDocument.activeElement
       const room = element?.closest('section')
-      if (!room?.contains(element!.ownerDocument.activeElement)) element?.focus()
+      if (!room?.contains(focused!) && !focused?.closest('[popover]')) element?.focus()
     }
     enter()
     // Once more in the next frame: until then, a panel that comes to the front is hidden.

@@ -207,7 +207,7 @@ test('the team is written to under a name, and hears of its own room alone', asy
   expect(bridge.chatTeamList).toHaveBeenCalledTimes(asked + 1)
 })
 
-test('pressing the open room takes the keys there, and leaves another view in its own', async () => {
+test('pressing the open room takes the keys there, but none from another view or an open menu', async () => {
   pageState.write('orrelin.chat.room.core', 'feed')
   bridge.getBoardroom.mockResolvedValue({ ok: true, feed: [] })
   bridge.teamList.mockResolvedValue({ ok: true, members: [] })
@@ -228,4 +228,10 @@ test('pressing the open room takes the keys there, and leaves another view in it
   }
   const open = [...views.querySelectorAll('[aria-current="true"] strong')]
   expect(open.map(({ textContent }) => textContent)).toEqual(['Team', 'Feed'])
+
+  const menu = views.appendChild(document.createElement('button'))
+  menu.setAttribute('popover', 'manual')
+  menu.focus()
+  await act(async () => openChatRoom('team'))
+  expect(document.activeElement).toBe(menu)
 })
