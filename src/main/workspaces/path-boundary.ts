@@ -59,8 +59,9 @@ export function assertInsideRoots(target: string, roots: readonly ApprovedRoot[]
       !enabled && kind === 'user' && [resolve(target), path].some((one) => isInside(one, place)),
   )
   if (missing) throw folderIsGone(missing.path)
-  const isOpen = (root: ApprovedRoot) =>
-    root.enabled && root.path !== '' && isInside(path, realPathForGuard(root.path))
+  // The path of a connected folder is a real one. What a link in its place leads to isn't connected.
+  const isOpen = ({ enabled, kind, path: place }: ApprovedRoot) =>
+    enabled && place !== '' && isInside(path, kind === 'user' ? place : realPathForGuard(place))
   if (!isReachable || !roots.some(isOpen)) throw new Failure('outside', OUTSIDE_ROOTS)
   return path
 }

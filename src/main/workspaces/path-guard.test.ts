@@ -90,6 +90,13 @@ describe('approved roots', () => {
     expect(() => guard.assertAllowedPath(join(base, 'outside'))).toThrow(OUTSIDE_ROOTS)
   })
 
+  it('follows none that has just taken the place of a folder', () => {
+    symlinkSync(join(base, 'outside'), join(base, 'swapped'))
+    userRoots.push(root(join(base, 'swapped')))
+    const secret = join(base, 'swapped/secret.txt')
+    expect(() => guard.assertAllowedPath(secret)).toThrow(OUTSIDE_ROOTS)
+  })
+
   it('lets commands, and only them, run in the app folder', () => {
     expect(guard.assertAllowedCommandCwd(join(base, 'app'))).toBe(join(base, 'app'))
     expect(() => guard.assertAllowedPath(join(base, 'app'))).toThrow(OUTSIDE_ROOTS)
