@@ -8,6 +8,7 @@ const WORKSPACES = [
   { id: '__brackwell__', path: null, builtin: true },
   { id: '0f3a9c1d22e4b7a8', path: '/shop', builtin: false },
   { id: 'gone', path: '/gone', builtin: false },
+  { id: 'linked', path: '/link', builtin: false, state: 'missing' },
 ] as WorkspaceRecord[]
 
 function createTestConstellation({ isCoreChosen = false } = {}) {
@@ -46,5 +47,7 @@ test.each([
 })
 
 test('a folder that is gone is an answer', async () => {
-  expect(await createTestConstellation().get('gone')).toEqual({ ok: false, error: 'It is gone' })
+  const { get } = createTestConstellation()
+  expect(await get('gone')).toEqual({ ok: false, error: 'It is gone' })
+  expect(await get('linked')).toMatchObject({ ok: false })
 })

@@ -7,6 +7,7 @@ import { createWorkerClient, startWorker } from '../application/programs/worker-
 import type { Workspaces } from '../workspaces/index.ts'
 import { writeDebugCopy } from './debug-copy.ts'
 import { createConstellationDocuments } from './documents.ts'
+import { NO_FOLDER } from './folder-graph/model.ts'
 import type { FolderGraphTasks } from './folder-graph-worker.ts'
 import type { BuiltDocument } from './revision.ts'
 
@@ -33,6 +34,8 @@ export function createConstellation(
   async function getConstellation(workspaceId: string, viewMode: 'agents' | 'spaces') {
     const workspace = workspaces.findWorkspace(workspaceId)
     const connected = workspace?.builtin ? null : workspace
+    // A link in the place of a missing folder can lead anywhere.
+    if (connected?.state === 'missing') throw new Error(NO_FOLDER)
     const tag = `${connected?.id ?? 'default'}-${viewMode}`
     // A Core that the operator chose is shown as a folder: its agents may have folders that say more.
     const folder = connected?.path ?? (CORE_IS_CUSTOM ? CORE_ROOT : null)

@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { FileEntry } from '../../shared/files/types.ts'
@@ -274,4 +274,13 @@ test('a connected folder is a node of its own; the Core is none', async () => {
     files: [{ name: 'a.md', mapped: 'a.md', depth: 1 }],
   })
   expect(await handlers['kelvo:getWorkspaceRootNode'](PAGE, '__brackwell__')).toBeNull()
+})
+
+test('a link in the place of a connected folder shows nothing of what it leads to', async () => {
+  const { core, outside, workspaces, handlers } = createTestDesk({ 'private.md': '' })
+  const { id } = workspaces.addWorkspace({ root: outside })
+  rmdirSync(outside)
+  symlinkSync(core, outside)
+  const node = await handlers['kelvo:getWorkspaceRootNode'](PAGE, id)
+  expect(node).toMatchObject({ folders: [], files: [] })
 })

@@ -149,11 +149,15 @@ export function createListing({
     async getWorkspaceRootNode(id: string): Promise<WorkspaceMapNode | null> {
       const workspace = workspaces.findWorkspace(id)
       if (!workspace?.path) return null
-      const { name, path: root } = workspace
+      const { name, path: root, state } = workspace
       const reader = entries.reader()
       const breathe = createBreather()
       const mapped: MappedEntry[] = []
-      const { first, unlisted } = await reader.firstChildren(root, MAX_TOP_ENTRIES)
+      // A link in the place of a missing folder can lead anywhere.
+      const isThere = state !== 'missing'
+      const { first, unlisted } = isThere
+        ? await reader.firstChildren(root, MAX_TOP_ENTRIES)
+        : { first: [], unlisted: 0 }
       for (const child of first) {
         await breathe()
         mapped.push({

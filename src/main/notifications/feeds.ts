@@ -38,10 +38,10 @@ export function layerFeedFolder(root: string): string {
  */
 export function findFeeds(coreRoot: string, workspaces: readonly ConnectedFolder[]): Feed[] {
   const inbox = coreInboxFolder(coreRoot)
+  // A link in the place of a connected folder can lead anywhere.
+  const there = workspaces.filter(({ path }) => realPathForGuard(path) === path)
   const candidates: Feed[] = [
-    ...workspaces.map((folder) =>
-      layerFeed(folder.path, folder.id, distinctName(folder, workspaces)),
-    ),
+    ...there.map((folder) => layerFeed(folder.path, folder.id, distinctName(folder, workspaces))),
     {
       workspaceId: CORE_INBOX_ID,
       workspaceName: 'Orrelin Core',

@@ -6,6 +6,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  rmdirSync,
   statSync,
   symlinkSync,
   truncateSync,
@@ -250,6 +251,16 @@ describe('the inbox', () => {
       expect(readFileSync(linked, 'utf8')).toHaveLength(5005)
     },
   )
+
+  it('leaves alone what a link in the place of a connected folder leads to', () => {
+    const feed = join(base, 'diary', SHOP_FEED)
+    write(feed, ...Array.from({ length: 1001 }, () => ({ title: 'private' })))
+    const former = readFileSync(feed, 'utf8')
+    rmdirSync(shop.path)
+    symlinkSync(join(base, 'diary'), shop.path)
+    expect(list()).toEqual([])
+    expect(readFileSync(feed, 'utf8')).toBe(former)
+  })
 
   it('shortens a feed under its own name alone', () => {
     const records = join(shop.path, 'customers.csv')

@@ -18,6 +18,8 @@ import { type AgentContents, indexFolderShallow, readContents } from './contents
 
 export type FolderGraph = ConstellationModel<FolderNode, FolderMeta>
 
+export const NO_FOLDER = 'Workspace folder does not exist or is not a directory'
+
 const RING = 360
 /** Neighbouring satellites stand at different distances, so that their captions stay apart. */
 const SAT_BASE_R = 112
@@ -36,7 +38,7 @@ export function buildAgentGraph(
   folder: string,
   { viewMode = 'spaces' }: { viewMode?: GraphViewMode } = {},
 ): FolderGraph {
-  if (!isFolder(folder)) throw new Error('Workspace folder does not exist or is not a directory')
+  if (!isFolder(folder)) throw new Error(NO_FOLDER)
   const contentsOf = readContents(folder)
   const root: FolderNode = {
     id: 'root',
