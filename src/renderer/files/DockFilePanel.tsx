@@ -18,7 +18,7 @@ interface DockFilePanelProps extends FilePanelExtras {
 
 /** A file as a tab: as a picture, as text, or handed to the application it belongs to. */
 export function DockFilePanel(props: DockFilePanelProps) {
-  const coreRoot = useWorkbench(({ snapshot }) => snapshot?.repo.root ?? '')
+  const coreRoot = useWorkbench(({ snapshot }) => snapshot?.repo.realRoot ?? '')
   switch (fileFace(props.parameters.name)) {
     case 'image':
       return <ImageFilePanel {...props} />

@@ -328,7 +328,8 @@ export interface SnapshotRecord {
   /** Callers share a snapshot that is being made: it may miss what changed since then. */
   startedAtMs: number
   generatedAt: string
-  repo: { name: string; root: string }
+  /** Opened files are known by their real paths, which lie below `realRoot`. */
+  repo: { name: string; root: string; realRoot: string }
   branches: BranchSnapshot
   kelvo: EngineDigest
   ops: OpsAudit
