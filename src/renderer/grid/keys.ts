@@ -1,3 +1,4 @@
+import { isTypingTarget } from '../../shared/application/held-keys.ts'
 import { meantKey } from '../../shared/application/meant-key.ts'
 import { GRID_PRESETS } from '../workbench/grid-presets.ts'
 import type { Grid } from './grid.ts'
@@ -32,6 +33,11 @@ export function attachKeys(view: Window, surface: HTMLElement, grid: Grid): () =
       seen.right <= frame.right &&
       seen.bottom <= frame.bottom
     if (rect && !isSeen) canvas.frame(rect)
+  }
+
+  function onPress({ target }: Event): void {
+    const typesOn = isTypingTarget(target)
+    if (typesOn !== state.get().typesOn) change({ typesOn })
   }
 
   function onKeyDown(event: KeyboardEvent): void {
@@ -81,6 +87,8 @@ export function attachKeys(view: Window, surface: HTMLElement, grid: Grid): () =
   const listening = new AbortController()
   const { signal } = listening
   view.addEventListener('focusin', onFocus, { signal })
+  view.addEventListener('pointerdown', onPress, { signal, capture: true })
+  view.addEventListener('keydown', onPress, { signal, capture: true })
   view.addEventListener('keydown', onKeyDown, { signal, capture: true })
   view.addEventListener('keyup', onKeyUp, { signal, capture: true })
   view.addEventListener('blur', endPan, { signal })

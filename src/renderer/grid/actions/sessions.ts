@@ -61,8 +61,9 @@ export function createSessionActions(core: GridCore, canvas: CanvasActions) {
   }
 
   function addInFront(card: NewCard): void {
-    // The operator may have gone to another folder while it was starting.
-    if (!isInScope(card, state.get().root)) {
+    const { root, typesOn } = state.get()
+    // While the main process started it, the operator may have gone to another folder, or on typing.
+    if (!isInScope(card, root) || (card.isAttached && typesOn)) {
       addCard(card)
       return
     }

@@ -64,6 +64,7 @@ export function createWorkActions(core: GridCore, sessions: SessionActions) {
       const brief = prompt(question, unsentBrief)?.trim()
       if (!brief) return
       unsentBrief = brief
+      change({ typesOn: false })
       const title = shortTitle(brief)
       const options = launchOptions(title)
       const spawn = (override: boolean) =>
@@ -99,7 +100,7 @@ export function createWorkActions(core: GridCore, sessions: SessionActions) {
 
     async launchTask({ title: wholeTitle, notes, assignee_name }: TaskRecord): Promise<void> {
       if (!sessions.mayExceedCeiling()) return
-      change({ tasks: null })
+      change({ tasks: null, typesOn: false })
       await reportFailure(async () => {
         const brief = [wholeTitle, notes].filter(Boolean).join('\n\n')
         const title = shortTitle(wholeTitle)
