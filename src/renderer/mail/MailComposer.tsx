@@ -1,5 +1,6 @@
 import { Sparkles, X } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { isTypingBeside } from '../../shared/application/held-keys.ts'
 import { Button, IconButton } from '../widgets/Button.tsx'
 import { AddressField } from './AddressField.tsx'
 import { MailClaudeMissingNotice, MailFastLaneHint } from './AssistantNotices.tsx'
@@ -26,9 +27,12 @@ export function MailComposer(props: MailComposerProps) {
   const assist = useDraftAssist(oskin, draft.body, (body) => {
     onChange({ ...draft, body })
     requestAnimationFrame(() => {
-      field.current?.focus()
-      field.current?.setSelectionRange(0, 0)
-      field.current?.scrollTo({ top: 0 })
+      const message = field.current
+      if (!message) return
+      // A draft takes a while, in which the operator may have gone on to the recipients.
+      if (!isTypingBeside(message)) message.focus()
+      message.setSelectionRange(0, 0)
+      message.scrollTo({ top: 0 })
     })
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the operator goes to it.

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { isTypingBeside } from '../../../shared/application/held-keys.ts'
 import type { TaskInput } from '../../../shared/tasks/types.ts'
 import { OWN_ESCAPE } from '../../widgets/escape-key.ts'
 import type { Say } from '../../workbench/toaster.ts'
@@ -33,7 +34,10 @@ export function TaskTitleComposer(props: TaskTitleComposerProps) {
     if (!task) return
     announce(`${created}: ${task.title}`)
     setTitle('')
-    field.current?.focus()
+    // The database may have taken seconds: whoever types elsewhere by then has left the field empty.
+    const input = field.current
+    if (input && isTypingBeside(input)) onDone()
+    else input?.focus()
   }
 
   return (

@@ -1,4 +1,5 @@
 import { type RefObject, useId, useState } from 'react'
+import { isTypingBeside } from '../../../shared/application/held-keys.ts'
 import { TASK_GROUP_OPTIONS } from '../../../shared/tasks/board-lanes.ts'
 import type { TaskPriority } from '../../../shared/tasks/types.ts'
 import { Button } from '../../widgets/Button.tsx'
@@ -50,7 +51,8 @@ export function TaskQuickAddForm(props: TaskQuickAddFormProps) {
     if (!task) return
     announce(`Task created: ${task.title}`)
     setForm((now) => clearCreated(now, form.line))
-    titleRef.current?.focus()
+    const field = titleRef.current
+    if (field && !isTypingBeside(field)) field.focus()
   }
 
   return (
