@@ -11,12 +11,12 @@ export async function commandLogStats(path: string): Promise<CommandLogStats> {
   let lineHasText = false
   try {
     for await (const chunk of readInPieces(path)) {
-      for (const byte of chunk) {
-        if (byte === LINE_FEED) lineHasText = false
-        else if (byte > BLANK && !lineHasText) {
-          lineHasText = true
-          total += 1
-        }
+      for (let at = 0; at < chunk.length; at += 1) {
+        if (!lineHasText && chunk[at]! <= BLANK) continue
+        if (!lineHasText) total += 1
+        at = chunk.indexOf(LINE_FEED, at)
+        lineHasText = at === -1
+        if (lineHasText) break
       }
     }
     return { ok: true, total, path }
