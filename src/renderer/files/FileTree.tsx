@@ -73,8 +73,8 @@ export function FileTree(props: FileTreeProps) {
     if (goal?.index !== undefined && rows[goal.index]?.entry.path === goal.path) return goal.index
     const index = find(goal?.path)
     if (index >= 0) return index
-    // Among search results, the first is the best match.
-    return showChevrons ? find(selectedPath) : 0
+    // The first result is the best one. A failed search shows none.
+    return showChevrons ? find(selectedPath) : Math.min(0, rows.length - 1)
   }, [rows, goal, selectedPath, showChevrons])
   const stableActions = useStableActions(actions, (path) => {
     setGoal({ path })
