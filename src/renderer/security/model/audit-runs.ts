@@ -20,7 +20,10 @@ export interface CommandRunGroup {
 }
 
 /** Any program could have written a row, and a line may hold none at all. */
-export type AuditRow = Partial<CommandLogRow>
+export type AuditRow = Partial<CommandLogRow> & {
+  /** Tells apart rows without a run, also while newer ones come in above them. */
+  lineNumber?: number
+}
 
 export const COMMAND_RUN_FILTERS = ['all', 'ok', 'failed', 'incomplete'] as const
 export type CommandRunFilter = (typeof COMMAND_RUN_FILTERS)[number]
@@ -68,7 +71,7 @@ export function groupCommandLogRuns(rows: readonly AuditRow[]): CommandRunGroup[
   const runs = new Map<string, AuditRow[]>()
   for (const [index, row] of rows.entries()) {
     const runId = text(row.runId)
-    const key = runId ? `run-${runId}` : `solo-${index}`
+    const key = runId ? `run-${runId}` : `solo-${row.lineNumber ?? index}`
     runs.set(key, [...(runs.get(key) ?? []), row])
   }
   return [...runs].map(([key, own]) => describeRun(key, own))

@@ -87,3 +87,9 @@ test.each([
   const nothing = { total: null, fullLog: null, windowed: null, snapshotTail: 0 }
   expect(describeAuditRowCount({ ...nothing, ...known })).toMatchObject({ value, note })
 })
+
+test('rows without a run keep their keys while newer ones come in', () => {
+  const rows = [{ lineNumber: 9 }, { lineNumber: 8 }]
+  const keysOf = (shown: AuditRow[]) => groupCommandLogRuns(shown).map(({ key }) => key)
+  expect(keysOf([{ lineNumber: 10 }, ...rows]).slice(1)).toEqual(keysOf(rows))
+})

@@ -54,8 +54,7 @@ export function AuditRuns({ rows }: { rows: readonly AuditRow[] }) {
       </div>
       <div>
         {isRaw
-          ? // biome-ignore lint/suspicious/noArrayIndexKey: rows have no id.
-            rows.map((row, index) => <RawRow key={index} row={row} />)
+          ? rows.map((row, index) => <RawRow key={row.lineNumber ?? index} row={row} />)
           : shown.map((run) => <RunGroup key={run.key} run={run} />)}
         {!isRaw && shown.length === 0 && <p>No runs match this filter in the loaded window.</p>}
       </div>
