@@ -117,7 +117,9 @@ export async function endPersistentWork(userData: string): Promise<void> {
   const leaders = tmux('list-panes', '-a', '-F', '#{pane_pid}')?.trim().split('\n').join(',')
   tmux('kill-server')
   if (!leaders) return
-  const isAnyLeft = () => spawnSync('ps', ['-o', 'pid=', '-s', leaders]).status === 0
+  const states = () => spawnSync('ps', ['-o', 'stat=', '-s', leaders], { encoding: 'utf8' }).stdout
+  // A zombie is over, though a container whose first process buries nobody lists it for good.
+  const isAnyLeft = () => /^[^Z]/m.test(states())
   while (isAnyLeft()) await new Promise((resolve) => setTimeout(resolve, 50))
 }
 
