@@ -73,4 +73,5 @@ test.runIf(process.platform === 'linux').each([
   const complain = vi.spyOn(console, 'error').mockReturnValue()
   await installSystemPackages(['kiln'], 'a kiln').catch(({ message }) => complain(message))
   expect(complain).toHaveBeenCalledWith(expect.stringContaining(advice))
+  expect(complain).toHaveBeenLastCalledWith(expect.stringContaining("apt satisfy 'kiln"))
 })

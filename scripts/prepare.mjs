@@ -31,7 +31,7 @@ async function installExtras() {
     writeFileSync(EXTRAS_TRIED, '')
     if (await installSystemPackages(missing, 'tmux and fonts for emoji')) return
   } catch {
-    // Only a password is missing, or the checkout belongs to someone else.
+    // A password or a network is missing, say, or the checkout belongs to someone else.
   }
   if (missing.includes('tmux'))
     console.log('Sessions can outlive the app once tmux 3.2 or newer is installed.')
