@@ -74,7 +74,11 @@ export async function installPackages(turn) {
       shell: isWindows,
       stdio: ['inherit', 'inherit', 'inherit', ...openSocket(turn)],
     },
-  )
+  ).catch(({ message }) => {
+    throw new Error(
+      `${message}. It takes the internet and free space on the disk: try again with both.`,
+    )
+  })
   const paths = missingPackages()
   if (paths.length > 0)
     writeFileSync(join(root, LEFT_OUT), JSON.stringify({ node: process.version, paths }))
