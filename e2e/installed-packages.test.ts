@@ -1,7 +1,7 @@
-import { execFileSync } from 'node:child_process'
-import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { execFileSync, spawnSync } from 'node:child_process'
+import { chmodSync, cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { installSystemPackages } from '../scripts/system.mjs'
 import { temporaryFolder } from '../src/main/application/test-folder.ts'
 
@@ -48,6 +48,21 @@ test('packages count as installed while all that this machine needs of them is t
   install()
   rmSync(join(root, 'node_modules/node-pty/build'), { recursive: true })
   expect(lacksPackages()).toBe('true')
+})
+
+test.skipIf(process.platform === 'win32')('a folder of somebody else has to be copied', () => {
+  const root = temporaryFolder()
+  for (const part of ['scripts', 'src/host'])
+    cpSync(join(import.meta.dirname, '..', part), join(root, part), { recursive: true })
+  chmodSync(root, 0o555)
+  onTestFinished(() => chmodSync(root, 0o755))
+  // No folder refuses root.
+  const somebody = process.getuid?.() === 0 ? { uid: 65_534 } : {}
+  const { stderr } = spawnSync(process.execPath, [join(root, 'scripts', 'tools.mjs')], {
+    ...somebody,
+    encoding: 'utf8',
+  })
+  expect(stderr).toMatch(/^\n.* start the copy\.\n$/)
 })
 
 test.runIf(process.platform === 'linux').each([

@@ -1,5 +1,13 @@
 // Brings a fresh checkout to where the app can run: Chromium, packages, build. Node alone runs this.
-import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import {
+  accessSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { findChromium } from '../src/host/find-chromium.mjs'
 import { isWhole, newestBuild, removeOldBuilds } from './builds.mjs'
@@ -62,11 +70,26 @@ function newest(path) {
   return Math.max(status.mtimeMs, ...names.map((name) => newest(join(path, name))))
 }
 
+/** Anybody may run what is built here, but only those who may write here can bring it up to date. */
+function inOwnFolder(mend) {
+  return (turn) => {
+    const folders = [root, join(root, 'dist'), join(root, 'node_modules')]
+    try {
+      for (const folder of folders.filter(existsSync)) accessSync(folder, constants.W_OK)
+    } catch {
+      throw new Error(
+        `Orrelin OS has to install or build in ${root}, but you may not change all of that folder. Copy it into your home folder, and start the copy.`,
+      )
+    }
+    return mend(turn)
+  }
+}
+
 /** First, as nothing that follows could be shown or tested without it. */
 const CHROMIUM = [lacksChromium, installChromium]
-const PACKAGES = [lacksPackages, installPackages]
+const PACKAGES = [lacksPackages, inOwnFolder(installPackages)]
 const EXTRAS = [lacksExtras, installExtras]
-const BUILD = [isStale, build]
+const BUILD = [isStale, inOwnFolder(build)]
 
 /** What every command that needs the built app begins with. */
 export const prepareApp = () => prepare(CHROMIUM, PACKAGES, EXTRAS, BUILD)
@@ -99,10 +122,13 @@ async function prepare(...steps) {
 async function takeTurn() {
   const { claim, socketBase } = await import('../src/host/claims.mjs')
   const dist = join(root, 'dist')
-  mkdirSync(dist, { recursive: true })
+  const claimFolder = async () => {
+    mkdirSync(dist, { recursive: true })
+    return claim(socketBase(dist, 'preparing-'))
+  }
   for (let hasWaited = false; ; hasWaited = true) {
-    // Some file systems know no sockets.
-    const claimed = await claim(socketBase(dist, 'preparing-')).catch(() => ({ release() {} }))
+    // Some file systems know no sockets, and not everybody may write here.
+    const claimed = await claimFolder().catch(() => ({ release() {} }))
     if ('release' in claimed) return claimed
     if (!hasWaited) console.log('Another command is installing or building here. Waiting for it …')
     // The other command's end closes the connection.
