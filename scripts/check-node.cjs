@@ -4,7 +4,7 @@ const [major, minor] = process.versions.node.split('.').map(Number)
 const isWanted = major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)
 if (!isWanted) {
   console.error(
-    `Orrelin OS needs Node 20.19, 22.12 or newer. This is Node ${process.versions.node}.`,
+    `Orrelin OS needs Node 20.19, 22.12 or newer. This is Node ${process.versions.node}. Get a newer one from https://nodejs.org, then try again.`,
   )
   process.exit(1)
 }
