@@ -1,10 +1,12 @@
 import { Check } from 'lucide-react'
 import { useState } from 'react'
+import { useClaudeAuthStatus } from '../../agents/sign-in/claude-auth.ts'
 import { OSKIN_PORTRAIT_URL } from '../../personas/portraits.ts'
 import { Button } from '../../widgets/Button.tsx'
 import { CopyContentButton } from '../../widgets/CopyContentButton.tsx'
 import { ErrorNote } from '../../widgets/Note.tsx'
 import { Spinner } from '../../widgets/Spinner.tsx'
+import { installedProgram } from '../../workbench/install-command.ts'
 import { enterLabel } from './choices.ts'
 import styles from './FirstLightStep.module.css'
 import { Buttons, NextButton, OnboardingGuideLine, useWizard, useWizardState } from './parts.tsx'
@@ -101,6 +103,7 @@ function RawOutput() {
 function ByHand({ prompt, problem }: Extract<SetupRunState, { kind: 'by-hand' }>) {
   const { run } = useWizard()
   const root = useWizardState((state) => state.workspaceRoot)
+  const { status } = useClaudeAuthStatus()
   return (
     <>
       <OnboardingGuideLine>
@@ -108,7 +111,8 @@ function ByHand({ prompt, problem }: Extract<SetupRunState, { kind: 'by-hand' }>
       </OnboardingGuideLine>
       {problem && <ErrorNote message={`Claude Code said: ${problem}`} />}
       <p>
-        Open a terminal in <code>{root}</code>, run <code>claude</code>, and paste this prompt:
+        Open a terminal in <code>{root}</code>, run{' '}
+        <code>{installedProgram('claude', status?.path ?? '')}</code>, and paste this prompt:
       </p>
       <pre className={styles.text}>{prompt || 'Generating the setup prompt…'}</pre>
       <Buttons>
