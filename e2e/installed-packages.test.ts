@@ -46,6 +46,8 @@ test('packages count as installed while all that this machine needs of them is t
   }
   if (platform !== 'linux') return
   install()
+  writeFileSync(join(root, 'node_modules/node-pty/build/Release/pty.node'), '\0libnode.so.1\0')
+  expect(lacksPackages()).toBe('true')
   rmSync(join(root, 'node_modules/node-pty/build'), { recursive: true })
   expect(lacksPackages()).toBe('true')
 })

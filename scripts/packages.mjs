@@ -33,9 +33,23 @@ function missingPackages() {
   return Object.keys(wanted).filter((path) => {
     const { version, optional } = wanted[path]
     if (path === '' || (optional && !isForThisMachine(wanted[path]))) return false
-    const proof = path === TERMINALS ? TERMINALS_PROOF : 'package.json'
-    return installed[path]?.version !== version || !existsSync(join(root, path, proof))
+    const proof = join(root, path, path === TERMINALS ? TERMINALS_PROOF : 'package.json')
+    return (
+      installed[path]?.version !== version ||
+      !existsSync(proof) ||
+      (path === TERMINALS && isForOtherNode(proof))
+    )
   })
+}
+
+/**
+ * The Node that Debian packages links what it compiles to a library of its own. Any other Node crashes on
+ * that, and Debian's next one comes without it.
+ */
+function isForOtherNode(file) {
+  const version = /libnode\.so\.(\d+)/.exec(readFileSync(file, 'latin1'))?.[1]
+  const own = process.config.variables.node_shared ? process.versions.modules : undefined
+  return version !== undefined && version !== own
 }
 
 function isForThisMachine({ os, cpu, libc }) {
