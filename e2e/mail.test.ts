@@ -9,10 +9,12 @@ import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { type GoogleStandIn, startGoogleStandIn } from '../stand-ins/google.ts'
 import { openView } from '../stand-ins/open-view.ts'
 import { launchApp, type RealApp } from '../stand-ins/real-app.ts'
+import { claudeReply, createStandInAgents } from '../stand-ins/stand-in-agents.ts'
 
 const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-mail-')))
 const core = createFixtureCore(join(folder, 'workspace', 'core'))
 const credentials = join(folder, 'credentials')
+const agents = createStandInAgents()
 let google: GoogleStandIn
 let app: Omit<RealApp, 'core'>
 let page: Page
@@ -22,6 +24,7 @@ async function start(): Promise<void> {
     ORRELIN_GOOGLE_API: google.address,
     ORRELIN_CREDS_DIR: credentials,
     ORRELIN_MAIL_DIR: join(folder, 'mail'),
+    ...agents.environment,
   })
   page = app.page
 }
@@ -49,6 +52,7 @@ afterEach(() => {
 afterAll(async () => {
   await app?.stop()
   google?.stop()
+  agents.remove()
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 
@@ -197,6 +201,34 @@ test('a letter from a program is answered to nobody, and pasted lines are a list
   await page.keyboard.press('Control+z')
   expect(await to.inputValue()).toBe('kim@example.com')
   await composer.getByRole('button', { name: 'Discard' }).click()
+})
+
+test('an answer without a word is for whoever is read, while others write in the same thread', async () => {
+  const threadId = google.mail.deliver({ from: 'client@example.com', subject: 'Garden wall' })
+  await page.getByRole('button', { name: 'Sync now' }).click()
+  await rows().filter({ hasText: 'Garden wall' }).click()
+  const messages = page.getByRole('region', { name: 'Messages' }).getByRole('article')
+  await messages.getByText('client@example.com').waitFor()
+  google.mail.deliver({ from: 'boss@example.com', text: 'Between us: worth it?', threadId })
+  await page.evaluate(() => window.kelvoOS.mailSync())
+  await page.keyboard.press('r')
+  const to = page.getByLabel('To', { exact: true })
+  await expect.poll(() => to.inputValue()).toBe('client@example.com')
+
+  await page.getByRole('button', { name: 'Sync now' }).click()
+  await messages.getByText('Between us').waitFor()
+  await expect.poll(() => to.inputValue()).toBe('boss@example.com')
+
+  // What the assistant writes is for whoever was read when it was asked.
+  agents.play('claude', [{ wait: 4000 }, ...claudeReply('Dear boss, no.')])
+  await page.getByRole('button', { name: 'Draft with Oskin' }).click()
+  google.mail.deliver({ from: 'client@example.com', text: 'Well?', threadId })
+  await page.getByRole('button', { name: 'Sync now' }).click()
+  await messages.getByText('Well?').waitFor()
+  const message = page.getByLabel('Message', { exact: true })
+  await expect.poll(() => message.inputValue()).toBe('Dear boss, no.')
+  expect(await to.inputValue()).toBe('boss@example.com')
+  await page.getByRole('button', { name: 'Discard' }).click()
 })
 
 test('z takes back a message first, then what was done before it, and drafts wait to be gone on with', async () => {

@@ -25,7 +25,8 @@ interface MailReadingPaneProps {
   /** Answers to this thread on their way out. */
   outgoing: readonly MailDraft[]
   owner: string
-  isAnswering: boolean
+  /** Whom the thread names for the answer that stands open below it; null where none does. */
+  answered: string | null
   area: Ref<HTMLElement>
   /** Called when the operator presses or scrolls here: somebody reads the open thread. */
   onLook: () => void
@@ -37,7 +38,7 @@ interface MailReadingPaneProps {
 }
 
 export function MailReadingPane(props: MailReadingPaneProps) {
-  const { thread, summary, outgoing, isAnswering } = props
+  const { thread, summary, outgoing, answered } = props
   const shownSummary = summary && !summary.dismissed ? summary : null
   const scroller = useRef<HTMLElement>(null)
   useImperativeHandle(props.area, () => scroller.current!)
@@ -50,11 +51,11 @@ export function MailReadingPane(props: MailReadingPaneProps) {
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: another thread and a sent reply scroll.
   useLayoutEffect(showNewest, [thread?.id, outgoing.length])
-  // The composer takes room from the messages, and would else cover the newest.
+  // The composer takes room from the messages, and would else cover the one that it answers.
   // biome-ignore lint/correctness/useExhaustiveDependencies: reading on must not scroll back.
   useLayoutEffect(() => {
-    if (isAnswering) showNewest()
-  }, [isAnswering])
+    if (answered !== null) showNewest()
+  }, [answered])
 
   const hasSummary = shownSummary !== null
   useLayoutEffect(() => {

@@ -46,7 +46,7 @@ export function MailReadingZone({ hub, children }: MailReadingZoneProps) {
         summary={(openThread && summaries[openThread.id]) ?? null}
         outgoing={drafting.outgoing.filter(({ threadId }) => threadId === openThread?.id)}
         owner={owner}
-        isAnswering={openThread !== null && draft?.threadId === openThread.id}
+        answered={openThread && draft?.threadId === openThread.id ? draft.foundTo : null}
         area={hub.messageArea}
         onLook={mailbox.noteReader}
         onReply={actions.onReply}

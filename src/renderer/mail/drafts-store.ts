@@ -67,13 +67,13 @@ export function createDraftsStore({ storage, bridge, locks, wait }: DraftsStoreP
    * second copy can't be taken back.
    */
   async function settle({ id, draft, leftAt }: Drafts['leaving'][number]): Promise<void> {
-    if (leftAt === null) return change((drafts) => restore(drafts, id))
+    if (leftAt === null) return change((drafts) => restore(drafts, id, 'not sent'))
     for (;;) {
       if (await isSent(draft, leftAt)) return change((drafts) => forget(drafts, id))
       if (Date.now() > leftAt + SENT_BY_MS) break
       await wait(ASK_AGAIN_MS)
     }
-    change((drafts) => restore(drafts, id, true))
+    change((drafts) => restore(drafts, id, 'maybe sent'))
   }
 
   /** Drops kept drafts that turn out to be sent: a sync may have brought the message. */

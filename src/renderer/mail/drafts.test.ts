@@ -14,6 +14,7 @@ import {
   restore,
   shownDraft,
   takeOver,
+  untouchedAnswer,
   write,
 } from './drafts.ts'
 import { createDraftsStore } from './drafts-store.ts'
@@ -40,14 +41,20 @@ it('keeps a draft for each thread and one for a new message', () => {
 it('shows what comes back, but never in the place of other words', () => {
   const held = hold(write(NO_DRAFTS, draft('Taken back')), 'id')
   expect(shownDraft(held)).toBeNull()
-  expect(shownBody(restore(held, 'id'))).toBe('Taken back')
+  const takenBack = restore(held, 'id', 'taken back')
+  expect(shownBody(takenBack)).toBe('Taken back')
   // Whoever has just opened an answer would else type its first words as single keys.
-  const answer = { ...draft('', 'thread-1'), to: '' }
-  expect(restore(held, 'id').visits).toBe(0)
-  expect(restore(open(held, answer), 'id')).toMatchObject({ shown: 'new', visits: 1 })
+  const answer = open(held, { ...draft('', 'thread-1'), to: '' })
+  expect(takenBack.visits).toBe(0)
+  expect(restore(answer, 'id', 'taken back')).toMatchObject({ shown: 'new', visits: 1 })
+
+  // Nobody waits for it then: what is typed next is meant for whom the open answer names.
+  const refused = restore(answer, 'id', 'not sent')
+  expect(refused).toMatchObject({ shown: 'thread-1', kept: [{ draft: { body: 'Taken back' } }] })
+  expect(shownBody(restore(held, 'id', 'not sent'))).toBe('Taken back')
 
   for (const other of [draft('Half written'), draft('Half written', 'thread-1')]) {
-    const offered = restore(write(held, other), 'id')
+    const offered = restore(write(held, other), 'id', 'taken back')
     expect(shownBody(offered)).toBe('Half written')
     expect(offered.kept).toMatchObject([{ draft: { body: 'Taken back' } }])
     const opened = openKept(offered, 0)
@@ -95,9 +102,24 @@ it.each([
   expect(answer(later)).toMatchObject({ ...change, to: expected })
 
   // The same when it was left in a window that has closed, or before a restart.
-  const begun = address(open(NO_DRAFTS, fresh), 'thread-1', 'boss@b.example')
-  expect(answer(takeOver(begun, left))).toMatchObject({ ...change, to: expected })
   expect(answer(open(takeOver(NO_DRAFTS, left), fresh))).toMatchObject({ ...change, to: expected })
+
+  // Beside one that stands open it is only offered.
+  const begun = address(open(NO_DRAFTS, fresh), 'thread-1', 'boss@b.example')
+  const both = takeOver(begun, left)
+  expect(answer(both)).toMatchObject({ to: 'boss@b.example', cc: '', body: '' })
+  expect(both.kept).toMatchObject(Object.keys(change).length > 0 ? [{ draft: change }] : [])
+})
+
+it('an open answer goes to whoever wrote last for as long as nothing is changed', () => {
+  const fresh = { ...draft('', 'thread-1'), to: '' }
+  const found = address(open(NO_DRAFTS, fresh), 'thread-1', 'client@b.example')
+  expect(untouchedAnswer(found)).toBe('thread-1')
+  const later = address(found, 'thread-1', 'boss@b.example')
+  expect(shownDraft(later)).toMatchObject({ to: 'boss@b.example' })
+  const written = write(found, { ...shownDraft(found)!, body: 'Dear client' })
+  expect(untouchedAnswer(written)).toBeNull()
+  expect(address(written, 'thread-1', 'boss@b.example')).toBe(written)
 })
 
 /** Windows on the same kept texts, each of which can end. */
@@ -209,7 +231,7 @@ it('forgets a message of uncertain fate when a sync brings it', async () => {
   const sent: Partial<MailMessage>[] = []
   const { drafts } = createWindows(new Map(), sent)()
   drafts.change((state) => leave(hold(write(state, draft('Hi there!')), 'x'), 'x', now))
-  drafts.change((state) => restore(state, 'x', true))
+  drafts.change((state) => restore(state, 'x', 'maybe sent'))
   await drafts.dropSent()
   expect(drafts.get().kept).toMatchObject([{ mayBeSentAt: now }])
   sent.push(copy)

@@ -1,6 +1,7 @@
 import type { MailRequest } from '../../shared/mail/actions.ts'
 import { explainMailError } from '../../shared/mail/problems.ts'
 import type { Store } from '../workbench/store.ts'
+import type { ReturnedLetter } from './drafts.ts'
 import type { MailboxState, MailPendingSend, PushToast } from './mailbox-state.ts'
 import type { RunMailAction } from './triage.ts'
 
@@ -14,7 +15,7 @@ export interface Letter {
   onLeaving: () => Promise<unknown>
   onSent: () => void
   /** Gives the draft back: sending was undone or refused, or nobody knows whether it worked. */
-  restore: (mayBeSent?: boolean) => void
+  restore: (letterIs: ReturnedLetter) => void
 }
 
 interface HeldSendParts {
@@ -62,7 +63,7 @@ export function createHeldSend(parts: HeldSendParts) {
     const reason = text === error ? undefined : text
     const detail = mayBeSent ? 'It may have been sent all the same.' : reason
     pushToast(`Send failed: ${error}. Draft restored.`, 'bad', detail)
-    letter.restore(mayBeSent)
+    letter.restore(mayBeSent ? 'maybe sent' : 'not sent')
   }
 
   return {
@@ -77,7 +78,7 @@ export function createHeldSend(parts: HeldSendParts) {
     cancel(): boolean {
       const letter = release()
       if (!letter) return false
-      letter.restore()
+      letter.restore('taken back')
       pushToast('Send canceled. Draft restored.', 'warn')
       return true
     },

@@ -199,8 +199,11 @@ export function createMailbox(bridge: MailBridge) {
     refreshThread,
     noteReader,
     closeThread,
-    findRecipients: (threadId: string) =>
-      findRecipients(bridge, pushToast, threadId, state.get().status?.email ?? ''),
+    findRecipients(threadId: string): Promise<string> {
+      const { status, thread } = state.get()
+      const seen = thread?.id === threadId ? thread.messages : null
+      return findRecipients(bridge, pushToast, threadId, status?.email ?? '', seen)
+    },
     runSearch,
     clearSearch,
     syncNow,

@@ -1,22 +1,24 @@
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import { isReplyToKnown, pickReplyTarget } from '../../shared/mail/reply-target.ts'
+import type { MailMessage } from '../../shared/mail/types.ts'
 import type { PushToast } from './mailbox-state.ts'
 
 /**
- * Looks up who gets the reply to a thread. One that was stored without its Reply-To fields is fetched
- * again first.
+ * Looks up who gets the reply to a thread by the messages that the operator sees of it: a newer one in the
+ * store may name somebody else. One that was stored without its Reply-To fields is fetched again first.
  */
 export async function findRecipients(
   bridge: Pick<KelvoOS, 'mailThread' | 'mailSync'>,
   pushToast: PushToast,
   threadId: string,
   owner: string,
+  seen: readonly MailMessage[] | null,
 ): Promise<string> {
   const read = async () => {
     const answer = await bridge.mailThread(threadId).catch(() => null)
     return answer?.ok ? answer.thread.messages : null
   }
-  let messages = await read()
+  let messages = seen ?? (await read())
   if (!messages || !isReplyToKnown(messages)) {
     const fetched = await bridge.mailSync({ threadId }).catch(() => null)
     if (fetched?.ok) messages = await read()

@@ -6,6 +6,7 @@ import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { pageState } from '../page-state.ts'
 import { useStore } from '../workbench/store.ts'
+import type { MailAssistant } from './assistant.ts'
 import {
   address,
   close,
@@ -16,6 +17,7 @@ import {
   restore,
   open as show,
   shownDraft,
+  untouchedAnswer,
   write,
 } from './drafts.ts'
 import { createDraftsStore, type DraftsStore } from './drafts-store.ts'
@@ -36,7 +38,8 @@ function pageDrafts(): DraftsStore {
 }
 
 /** Mail drafts, from opening the composer to the mailbox's answer. */
-export function useDrafting({ state, pushToast, queueSend, findRecipients }: Mailbox) {
+export function useDrafting(mailbox: Mailbox, assistant: MailAssistant) {
+  const { state, pushToast, queueSend, findRecipients } = mailbox
   const [drafts] = useState(pageDrafts)
   const { kept, shown, visits, leaving } = useStore(drafts, (state) => state)
   const draft = useStore(drafts, shownDraft)
@@ -54,14 +57,27 @@ export function useDrafting({ state, pushToast, queueSend, findRecipients }: Mai
   // biome-ignore lint/correctness/useExhaustiveDependencies: each sync may bring sent messages.
   useEffect(() => void drafts.dropSent(), [syncedAt, drafts])
 
+  async function lookUpRecipient(threadId: string): Promise<void> {
+    const to = await findRecipients(threadId)
+    drafts.change((state) => address(state, threadId, to))
+  }
+
+  // A letter may come in while an answer stands open below its thread. It is for whoever wrote that,
+  // unless the assistant is answering the letter before.
+  const untouched = useStore(drafts, untouchedAnswer)
+  const thread = useStore(state, ({ thread }) => thread)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each letter may name somebody else.
+  useEffect(() => {
+    if (untouched === null || untouched !== thread?.id || assistant.state.get().draftBusy) return
+    void lookUpRecipient(untouched)
+  }, [untouched, thread?.id, thread?.messages])
+
   function open(fresh: MailDraft): void {
     drafts.change((state) => show(state, fresh))
     const { threadId } = fresh
     if (fresh.mode === 'new' || shownDraft(drafts.get())?.to) return
     // The composer opens before the recipients are known: what is typed would else act as single keys.
-    void findRecipients(threadId).then((to) =>
-      drafts.change((state) => address(state, threadId, to)),
-    )
+    void lookUpRecipient(threadId)
   }
 
   function send() {
@@ -96,7 +112,7 @@ export function useDrafting({ state, pushToast, queueSend, findRecipients }: Mai
         return drafts.save()
       },
       onSent: () => drafts.change((state) => forget(state, id)),
-      restore: (mayBeSent) => drafts.change((state) => restore(state, id, mayBeSent)),
+      restore: (letterIs) => drafts.change((state) => restore(state, id, letterIs)),
     })
   }
 

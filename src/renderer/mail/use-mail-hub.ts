@@ -32,7 +32,7 @@ export type MailHubState = ReturnType<typeof useMailHub>
 export function useMailHub(active: boolean) {
   const mailbox = useMailbox(active)
   const [assistant] = useState(() => createMailAssistant(kelvoOS))
-  const drafting = useDrafting(mailbox)
+  const drafting = useDrafting(mailbox, assistant)
   const { pushToast } = mailbox
 
   const status = useStore(mailbox.state, (state) => state.status)
