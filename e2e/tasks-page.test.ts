@@ -180,6 +180,8 @@ test('another layout leaves the queue in sight, and a double click on it complet
   await page.mouse.down({ clickCount: 2 })
   await page.mouse.up({ clickCount: 2 })
   expect(await done.getAttribute('data-done')).toBe('false')
+  // The press alone would open a menu.
+  expect(await list.evaluate((button) => button === document.activeElement)).toBe(true)
 })
 
 test('beside the file drawer, buttons that only the pointer brings up take no line', async () => {

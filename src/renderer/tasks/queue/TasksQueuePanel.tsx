@@ -239,12 +239,19 @@ export function TasksQueuePanel(props: TasksQueuePanelProps) {
   )
 }
 
-/** Drops the second click of a double click whose first one brought something else under the pointer. */
+/**
+ * Drops the second click of a double click whose first one brought something else under the pointer.
+ * Menus open by the press alone.
+ */
 function ignoreSecondClick(page: Document): void {
+  const wait = new AbortController()
   function ignore(event: MouseEvent): void {
+    if (event.type === 'click') wait.abort()
     if (event.detail < 2) return
     event.preventDefault()
     event.stopPropagation()
   }
-  page.addEventListener('click', ignore, { capture: true, once: true })
+  for (const part of ['mousedown', 'click'] as const) {
+    page.addEventListener(part, ignore, { capture: true, signal: wait.signal })
+  }
 }
