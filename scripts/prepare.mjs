@@ -70,7 +70,7 @@ function newest(path) {
   return Math.max(status.mtimeMs, ...names.map((name) => newest(join(path, name))))
 }
 
-/** Anybody may run what is built here, but only those who may write here can bring it up to date. */
+/** Says what to do where the checkout can't be written: others may run its build, but not renew it. */
 function inOwnFolder(mend) {
   return (turn) => {
     const folders = [root, join(root, 'dist'), join(root, 'node_modules')]

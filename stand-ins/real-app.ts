@@ -118,7 +118,7 @@ export async function endPersistentWork(userData: string): Promise<void> {
   tmux('kill-server')
   if (!leaders) return
   const states = () => spawnSync('ps', ['-o', 'stat=', '-s', leaders], { encoding: 'utf8' }).stdout
-  // A zombie is over, though a container whose first process buries nobody lists it for good.
+  // Zombies don't count: in a container whose first process never reaps them, they stay listed.
   const isAnyLeft = () => /^[^Z]/m.test(states())
   while (isAnyLeft()) await new Promise((resolve) => setTimeout(resolve, 50))
 }

@@ -99,7 +99,7 @@ export function useOpenRooms(workspace: WorkspaceRecord | null) {
     forgetPendingChatRoom()
   })
 
-  // At once: while the chat is hidden, its rooms don't hear that their folder has gone.
+  // Ends their agents at once: rooms of a hidden chat don't hear that their folder has gone.
   useWindowEvent('orrelin:workspace-disconnected', (detail) => {
     for (const { key, workspace } of opened) {
       if (workspace && workspace.id === detail?.id) heldWork(key)?.end()

@@ -13,7 +13,7 @@ export interface RoomWorkbench extends PersonaWorkbenchEntry {
 /** An agent at work in a terminal that closes with the view of its room. */
 export interface HeldWork {
   sessionId: string
-  /** If only its terminal closed, a session that outlives the app would go on out of sight. */
+  /** Ends the session too: one that outlives the app would go on unseen without its terminal. */
   end(): void
 }
 

@@ -24,7 +24,7 @@ export function createFeeds(
 ) {
   let listed = new Set<string>()
   const survivors = new Map<string, TmuxWorkSession>()
-  /** For how many inventories each of them has been adrift. */
+  /** In how many inventories in a row each session has been adrift. */
   let adriftFor = new Map<string, number>()
 
   /** The camera stays, unless the first cards of an empty canvas would appear out of sight. */

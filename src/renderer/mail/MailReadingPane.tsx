@@ -25,7 +25,7 @@ interface MailReadingPaneProps {
   /** Answers to this thread on their way out. */
   outgoing: readonly MailDraft[]
   owner: string
-  /** Whom the thread names for the answer that stands open below it; null where none does. */
+  /** The recipient found for the answer that is open below the thread; null without an answer. */
   answered: string | null
   area: Ref<HTMLElement>
   /** Called when the operator presses or scrolls here: somebody reads the open thread. */

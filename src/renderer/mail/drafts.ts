@@ -59,7 +59,7 @@ export function shownDraft({ written, shown }: Drafts): MailDraft | null {
   return shown === null ? null : (written[shown] ?? null)
 }
 
-/** The thread whose answer is shown as it was found, without a change by the operator. */
+/** The thread whose open answer the operator hasn't changed; null when there is none. */
 export function untouchedAnswer(drafts: Drafts): string | null {
   const draft = shownDraft(drafts)
   return draft?.foundTo && !isTyped(draft) ? draft.threadId : null

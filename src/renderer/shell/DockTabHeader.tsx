@@ -79,7 +79,7 @@ export function DockTabHeader({ id, title, parameters, selected, close }: PanelT
 }
 
 /**
- * Whoever clicks a tab wants to type or scroll in its panel, which the dock shows by the next frame. A
+ * Focuses the panel of a clicked tab, to type or scroll there. The dock shows it by the next frame. A
  * terminal in it has taken the focus by then, and keeps it.
  */
 function focusPane(panelId: string, page: Document): void {

@@ -10,7 +10,7 @@ export function isTypingTarget(target: EventTarget | null): boolean {
   return !!element?.isContentEditable || !!element?.closest?.(TYPING)
 }
 
-/** To be asked before taking the focus for what took a while, such as starting an agent. */
+/** Whether somebody types outside of `place`: what took a while to start must not take the focus then. */
 export function isTypingBeside(place: Element): boolean {
   const focused = place.ownerDocument.activeElement
   return !place.contains(focused) && isTypingTarget(focused)

@@ -241,7 +241,7 @@ export function TasksQueuePanel(props: TasksQueuePanelProps) {
 
 /**
  * Drops the second click of a double click whose first one brought something else under the pointer.
- * Menus open by the press alone.
+ * Its press is dropped too, since that alone opens a menu.
  */
 function ignoreSecondClick(page: Document): void {
   const wait = new AbortController()
