@@ -4,8 +4,8 @@ import { claim, socketBase } from './claims.mjs'
 
 /** A running app that says nothing for so long hangs. */
 const ANSWER_WITHIN_MS = 4_000
-/** An app that is ending may have to wait for the programs that it started. */
-const END_WITHIN_MS = 15_000
+/** Longer than an app takes to quit at most: 6 s for the programs that it started, 10 s for Chromium. */
+const END_WITHIN_MS = 20_000
 const MAX_ARGUMENTS = 1_000_000
 
 interface LockOptions {
