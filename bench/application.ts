@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startChromium } from '../src/host/chromium.ts'
@@ -9,6 +9,7 @@ import { findFreePort } from '../src/host/test-port.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { endProcess, launchApp, spawnApp } from '../stand-ins/real-app.ts'
+import { removeFolder } from '../stand-ins/remove-folder.ts'
 import { askPage } from './ask-page.ts'
 import { type Figure, median, residentMegabytes, timed } from './figure.ts'
 
@@ -30,7 +31,7 @@ export async function run(): Promise<Figure[]> {
     const start = await measureStart(folder)
     return [...start, ...(await measureBridge(join(folder, 'pipe')))]
   } finally {
-    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    await removeFolder(folder)
   }
 }
 

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, realpathSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect } from 'vitest'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { endPersistentWork, launchApp, type RealApp } from '../stand-ins/real-app.ts'
+import { removeFolder } from '../stand-ins/remove-folder.ts'
 import { createStandInAgents, type Step } from '../stand-ins/stand-in-agents.ts'
 import { probeTerminal } from '../stand-ins/terminal-probe.ts'
 import { testWithTmux } from '../stand-ins/tmux.ts'
@@ -31,7 +32,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await app?.stop()
   await endPersistentWork(data)
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  await removeFolder(folder)
   agents.remove()
 })
 

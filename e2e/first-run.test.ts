@@ -4,7 +4,6 @@ import {
   mkdtempSync,
   readFileSync,
   realpathSync,
-  rmSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -14,6 +13,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { openView } from '../stand-ins/open-view.ts'
 import { launchApp } from '../stand-ins/real-app.ts'
+import { removeFolder } from '../stand-ins/remove-folder.ts'
 import { createStandInAgents, type Step } from '../stand-ins/stand-in-agents.ts'
 
 /** What an operator of long standing has in a folder already. */
@@ -46,7 +46,7 @@ function install() {
   onTestFinished(async () => {
     await app?.stop()
     agents.remove()
-    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    await removeFolder(folder)
   })
   return {
     agents,

@@ -1,5 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, realpathSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -9,6 +9,7 @@ import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { type GoogleStandIn, startGoogleStandIn } from '../stand-ins/google.ts'
 import { openView } from '../stand-ins/open-view.ts'
 import { launchApp, type RealApp } from '../stand-ins/real-app.ts'
+import { removeFolder } from '../stand-ins/remove-folder.ts'
 import { claudeReply, createStandInAgents } from '../stand-ins/stand-in-agents.ts'
 
 const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-mail-')))
@@ -53,7 +54,7 @@ afterAll(async () => {
   await app?.stop()
   google?.stop()
   agents.remove()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  await removeFolder(folder)
 })
 
 /** Runs the command that the page shows, and consents in place of a browser. */

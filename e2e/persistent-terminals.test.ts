@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, realpathSync, rmSync } from 'node:fs'
+import { mkdtempSync, realpathSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { isRunning } from '../src/main/application/test-process.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { endPersistentWork, launchApp, type RealApp } from '../stand-ins/real-app.ts'
+import { removeFolder } from '../stand-ins/remove-folder.ts'
 import { testWithTmux } from '../stand-ins/tmux.ts'
 
 let folder: string
@@ -23,7 +24,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await app?.stop()
   await endPersistentWork(data)
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  await removeFolder(folder)
 })
 
 declare global {

@@ -1,11 +1,4 @@
-import {
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  realpathSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, realpathSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -14,6 +7,7 @@ import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { openView } from '../stand-ins/open-view.ts'
 import { launchApp, type RealApp } from '../stand-ins/real-app.ts'
+import { removeFolder } from '../stand-ins/remove-folder.ts'
 import { probeTerminal } from '../stand-ins/terminal-probe.ts'
 
 let folder: string
@@ -28,7 +22,7 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   await app?.stop()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  await removeFolder(folder)
 })
 
 const dockedTerminal = (page: Page) => page.locator('[data-region="bottom"]')

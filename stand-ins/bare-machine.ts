@@ -1,6 +1,7 @@
-import { chmodSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { removeFolder } from './remove-folder.ts'
 
 /** Environment variables that tests keep: what programs need to run, and the browser to use. */
 const NEEDED =
@@ -11,7 +12,7 @@ const NEEDED =
  * has set up: a name for commits, a shell's profile, credentials, agents. What they leave in the
  * folder for temporary files ends with them.
  */
-export default function leaveHome(): () => void {
+export default function leaveHome(): () => Promise<void> {
   // The name is short, since a socket's path may hold only about a hundred letters.
   const temporary = mkdtempSync(join(tmpdir(), 'orrelin-'))
   // When root runs the tests, they do some work as another user, who must get in here.
@@ -35,5 +36,5 @@ export default function leaveHome(): () => void {
   })
   // Some machines let nobody else read new files.
   process.umask(0o022)
-  return () => rmSync(temporary, { recursive: true, force: true, maxRetries: 5 })
+  return () => removeFolder(temporary)
 }

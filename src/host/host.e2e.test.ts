@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { APP_PATIENCE } from '../../stand-ins/patience.ts'
+import { removeFolder } from '../../stand-ins/remove-folder.ts'
 import { createHost, type HostWindow, type Page } from './index.ts'
 import { startTestHost, type TestHost } from './test-host.ts'
 
@@ -60,7 +61,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await app.stop()
-  rmSync(userDataFolder, { recursive: true, force: true })
+  await removeFolder(userDataFolder)
 })
 
 test('the bridge keeps order, absent values and what is told of an error', async () => {

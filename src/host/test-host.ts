@@ -1,9 +1,10 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
 import { type Browser, type Page as BrowserPage, chromium } from 'playwright-core'
+import { removeFolder } from '../../stand-ins/remove-folder.ts'
 import { createHost, type Host, type HostOptions, type HostWindow } from './index.ts'
 import type { PageTransport } from './page-transport.ts'
 import { readDebugPort } from './test-port.ts'
@@ -87,7 +88,7 @@ export async function startTestHost(overrides: Partial<HostOptions> = {}): Promi
     async stop() {
       await browser.close()
       await host.stop()
-      rmSync(folder, { recursive: true, force: true })
+      await removeFolder(folder)
     },
   }
 }

@@ -1,19 +1,12 @@
 import { execFile, spawn } from 'node:child_process'
-import {
-  chownSync,
-  cpSync,
-  mkdtempSync,
-  readFileSync,
-  realpathSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs'
+import { chownSync, cpSync, mkdtempSync, readFileSync, realpathSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, relative } from 'node:path'
 import { promisify } from 'node:util'
 import { Client } from 'pg'
 import { generate } from 'selfsigned'
 import { findFreePort } from '../../src/host/test-port.ts'
+import { removeFolder } from '../remove-folder.ts'
 
 export interface TestDatabase {
   /** Its server is `localhost`: the certificate knows no other name. */
@@ -59,7 +52,7 @@ export async function startTestDatabase(): Promise<TestDatabase> {
   try {
     return await serve(folder, binaries)
   } catch (error) {
-    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    await removeFolder(folder)
     throw error
   }
 }

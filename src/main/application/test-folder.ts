@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, realpathSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { onTestFinished } from 'vitest'
@@ -6,7 +7,7 @@ import { onTestFinished } from 'vitest'
 /** For tests: a folder with these files, gone when the test ends. */
 export function temporaryFolder(files: Record<string, string> = {}): string {
   const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-test-')))
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
   writeFiles(folder, files)
   return folder
 }
