@@ -81,8 +81,8 @@ function mergeLines(baseLines: string[], theirLines: string[], ownLines: string[
   const [a, b] = [difference(base, theirs), difference(base, own)]
   if (a.to < b.from) return [applyDifference(applyDifference(base, b), a)]
   if (b.to < a.from) return [applyDifference(applyDifference(base, a), b)]
-  if (goesOn(theirs, own)) return [own]
-  if (goesOn(own, theirs)) return [theirs]
+  if (isExtendedBy(theirs, own)) return [own]
+  if (isExtendedBy(own, theirs)) return [theirs]
   const merged = base.length > MOST_BY_WORDS ? null : mergeWords(base, theirs, own)
   return merged === null ? [theirs, own].filter(Boolean) : [merged]
 }
@@ -105,7 +105,7 @@ function linePlace(addition: string): number {
 }
 
 /** Whether words were added at the end. A longer word or number is another one. */
-function goesOn(text: string, longer: string): boolean {
+function isExtendedBy(text: string, longer: string): boolean {
   return longer.startsWith(text) && /^\p{P}*(\s|$)/u.test(longer.slice(text.length))
 }
 

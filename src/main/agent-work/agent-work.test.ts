@@ -9,7 +9,7 @@ import { temporaryFolder } from '../application/test-folder.ts'
 import { createTestDesk } from '../files/test-desk.ts'
 import { agentWorkHandlers } from './index.ts'
 import type { WorkTerminals } from './terminals.ts'
-import type { TaskBook } from './worker-spawns.ts'
+import type { AgentTasks } from './worker-spawns.ts'
 
 type Lane = Parameters<WorkTerminals['startSession']>[0]
 
@@ -75,7 +75,7 @@ interface Situation {
   /** Resolves once it is known whether sessions can outlive the app. */
   lane: Promise<void>
   onStart(owners: ReturnType<typeof createOwnerLifecycleGuard>, page: Page): void
-  tasks: TaskBook
+  tasks: AgentTasks
 }
 
 test('a brief becomes a session that knows how to report its end', async () => {
@@ -186,9 +186,9 @@ test('no session outlives a page that reloads meanwhile', async () => {
   expect(during.ended).toEqual([during.started[0]!.id])
 })
 
-function createTaskBook(add?: TaskBook['add']) {
+function createAgentTasks(add?: AgentTasks['add']) {
   const notes = new Map<string, { status: string; notes: string; title?: string }>()
-  const book: TaskBook = {
+  const tasks: AgentTasks = {
     add:
       add ??
       (async (task) => {
@@ -201,7 +201,7 @@ function createTaskBook(add?: TaskBook['add']) {
     },
     project: () => Promise.reject(new Error('no folder')),
   }
-  return { book, notes }
+  return { tasks, notes }
 }
 
 test('a plan that two windows show is carried out once, and again when its session has ended', async () => {
@@ -215,8 +215,8 @@ test('a plan that two windows show is carried out once, and again when its sessi
 })
 
 test('a worker for the grid has a task, which says so when it did not start', async () => {
-  const { book, notes } = createTaskBook()
-  const { started, spawn } = createDesk({ tasks: book })
+  const { tasks, notes } = createAgentTasks()
+  const { started, spawn } = createDesk({ tasks })
   const brief = `Sort\n\n  the ${'mail '.repeat(40)}`
   const title = `Grid worker: ${`Sort the ${'mail '.repeat(40)}`.slice(0, 90)}…`
   expect(await spawn('penfra', brief)).toMatchObject({
@@ -244,8 +244,8 @@ test('a worker for the grid has a task, which says so when it did not start', as
 })
 
 test('without a task there is no worker', async () => {
-  const { book } = createTaskBook(() => Promise.reject(new Error('disk full')))
-  const failing = createDesk({ tasks: book })
+  const { tasks } = createAgentTasks(() => Promise.reject(new Error('disk full')))
+  const failing = createDesk({ tasks })
   const error = 'task receipt failed: disk full'
   expect(await failing.spawn('penfra', 'Go')).toEqual({ ok: false, error })
   expect(await createDesk().spawn('penfra', 'Go')).toEqual({
@@ -256,7 +256,7 @@ test('without a task there is no worker', async () => {
 })
 
 test('parallel workers do not all take the last place', async () => {
-  const { spawn, started, page, owners } = createDesk({ live: 23, tasks: createTaskBook().book })
+  const { spawn, started, page, owners } = createDesk({ live: 23, tasks: createAgentTasks().tasks })
   const first = spawn('penfra', 'Go')
   const ceiling = { ok: false, error: 'ceiling', limit: 24 }
   expect(await spawn('penfra', 'Go')).toEqual({ ...ceiling, live: 23, reserved: 1 })

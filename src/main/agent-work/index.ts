@@ -4,12 +4,12 @@ import type { App } from '../application/app.ts'
 import type { HandlersOf } from '../application/handlers.ts'
 import { createAgentWorkLaunch, type WorkNeighbours } from './launch.ts'
 import { createPlannedWork } from './planned-work.ts'
-import { createWorkerSpawns, launchWishes, type TaskBook } from './worker-spawns.ts'
+import { type AgentTasks, createWorkerSpawns, readLaunchOptions } from './worker-spawns.ts'
 
 /** Briefs that agents work on in terminals of their own. */
 export function agentWorkHandlers(
   app: Pick<App, 'owners' | 'startup'>,
-  neighbours: WorkNeighbours & { tasks?: TaskBook },
+  neighbours: WorkNeighbours & { tasks?: AgentTasks },
 ): HandlersOf<typeof agentWorkChannels> {
   const launchAgentWorkCore = createAgentWorkLaunch(app, neighbours)
   const launchOnce = createPlannedWork((sessionId) =>
@@ -27,7 +27,7 @@ export function agentWorkHandlers(
           agentId,
           rootPath,
           brief,
-          ...launchWishes(options),
+          ...readLaunchOptions(options),
         }),
       ),
     'kelvo:spawnWorkerBrief': (page, agentId, rootPath, brief, options) =>

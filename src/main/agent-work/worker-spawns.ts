@@ -17,8 +17,8 @@ interface WorkerTask {
   createdBy: 'orrelin-os'
 }
 
-/** Where the operator's tasks are kept. */
-export interface TaskBook {
+/** Keeps a task for each agent that is started from the grid. */
+export interface AgentTasks {
   /** Fails, or answers without a task, when the store refuses. */
   add(
     task: WorkerTask,
@@ -32,7 +32,7 @@ interface SpawnNeighbours {
   launchAgentWorkCore: LaunchAgentWork
   /** How many terminals run in the whole app. */
   liveSessions(): number
-  tasks?: TaskBook
+  tasks?: AgentTasks
 }
 
 /** Starts agents for the grid: each with a task that stands for its brief, up to a common ceiling. */
@@ -67,7 +67,7 @@ export function createWorkerSpawns({ launchAgentWorkCore, liveSessions, tasks }:
     }
     const { id: taskId } = receipt.task
     void tasks?.project().catch(() => {})
-    const { persistent, gridLabel = title } = launchWishes(options)
+    const { persistent, gridLabel = title } = readLaunchOptions(options)
     const launched = await launchAgentWorkCore(ticket, {
       agentId,
       rootPath,
@@ -108,7 +108,7 @@ export function createWorkerSpawns({ launchAgentWorkCore, liveSessions, tasks }:
 }
 
 /** Whatever isn't a clear yes or no leaves it to the folder's policy whether the work persists. */
-export function launchWishes(options: unknown): Pick<WorkOrder, 'persistent' | 'gridLabel'> {
+export function readLaunchOptions(options: unknown): Pick<WorkOrder, 'persistent' | 'gridLabel'> {
   const { persistent, gridLabel } = record(options)
   return {
     persistent: typeof persistent === 'boolean' ? persistent : undefined,

@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
-import { keepFor } from '../application/keep-for.ts'
+import { cacheFor } from '../application/cache-for.ts'
 import { captureProgram } from '../application/programs/capture-program.ts'
 import { createOwnedChildren } from '../application/programs/owned-children.ts'
 import { defaultShell } from '../application/programs/processes.ts'
@@ -48,7 +48,7 @@ export function createShellPath(
   } = {},
 ): ShellPath {
   let latest: string[] | undefined
-  const askAnew = keepFor(keptMs, async () => {
+  const askAnew = cacheFor(keptMs, async () => {
     latest = await ask()
   })
   const toldWithin = async (milliseconds: number) => {

@@ -13,7 +13,7 @@ import {
 } from '../../shared/automations/types.ts'
 import { errorMessage, isRecord, parseRecord, text } from '../../shared/values.ts'
 import {
-  partFromOtherNames,
+  detachFromHardLinks,
   readFolder,
   writeFileAtomically,
   writeFileIfMissing,
@@ -21,7 +21,7 @@ import {
 import { withPlainFailure } from '../application/storage/plain-failure.ts'
 import { readRegularFileSync } from '../application/storage/regular-files.ts'
 import { damagedCopy, setAside } from '../application/storage/set-aside.ts'
-import { createBreather } from '../files/breather.ts'
+import { createEventLoopYield } from '../files/event-loop-yield.ts'
 
 /**
  * The automations that a connected folder defines for itself, a JSON file each. People and agents
@@ -88,9 +88,9 @@ interface Definitions {
 export async function readDefinitions(dir: string): Promise<Definitions> {
   const found: { name: string; automation: WorkspaceAutomation }[] = []
   const unusable: UnusableFile[] = []
-  const breathe = createBreather()
+  const yieldToEventLoop = createEventLoopYield()
   for (const name of definitionNames(dir)) {
-    await breathe()
+    await yieldToEventLoop()
     try {
       found.push({ name, automation: readOne(dir, name) })
     } catch (error) {
@@ -128,7 +128,7 @@ export function saveAutomation(dir: string, input: unknown): WorkspaceAutomation
   if (!existing && lstatSync(file, { throwIfNoEntry: false })) setAside(file)
   const now = new Date().toISOString()
   const automation = { ...definition, createdAt: existing?.createdAt || now, updatedAt: now }
-  partFromOtherNames(file)
+  detachFromHardLinks(file)
   withPlainFailure(`${id}.json`, () => writeFileAtomically(file, format(automation)))
   return automation
 }

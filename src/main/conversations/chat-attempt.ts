@@ -3,7 +3,7 @@ import type { ChatEvent } from '../../shared/conversations/chat-events.ts'
 import type { ChatBackend } from '../../shared/conversations/limits.ts'
 import { folderIsGone } from '../../shared/failure.ts'
 import type { App } from '../application/app.ts'
-import { afterAwake, type Clock, onSilence } from '../application/clock.ts'
+import { type Clock, startSilenceTimer, startTimeLimit } from '../application/clock.ts'
 import { type ProgramEnd, runProgram } from '../application/programs/run-program.ts'
 import { redact } from '../application/storage/redact.ts'
 import type { ChatTurn } from './backends/backend.ts'
@@ -71,8 +71,8 @@ export async function attemptTurn(
 
   async function work(): Promise<null> {
     let hasOutput = false
-    const silence = onSilence(clock, CHAT_IDLE_TIMEOUT_MS, () => verdict.fail(TIMED_OUT))
-    const cancelFirstOutput = afterAwake(clock, CHAT_FIRST_TOKEN_TIMEOUT_MS, async () => {
+    const silence = startSilenceTimer(clock, CHAT_IDLE_TIMEOUT_MS, () => verdict.fail(TIMED_OUT))
+    const cancelFirstOutput = startTimeLimit(clock, CHAT_FIRST_TOKEN_TIMEOUT_MS, async () => {
       const isHandedOver = await verdict.failOver('no output (timed out)')
       if (!isHandedOver && !hasOutput) verdict.fail(TIMED_OUT)
     })

@@ -4,9 +4,9 @@ import type { ChatSendResult } from '../../shared/conversations/types.ts'
 import { isGone } from '../../shared/failure.ts'
 import { errorMessage, record, text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
+import { cacheFor } from '../application/cache-for.ts'
 import { type Clock, systemClock } from '../application/clock.ts'
 import type { HandlersOf } from '../application/handlers.ts'
-import { keepFor } from '../application/keep-for.ts'
 import { defaultWorkspaceRoot } from '../terminals/workspace-root.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import type { ChatTurn } from './backends/backend.ts'
@@ -63,7 +63,7 @@ export function createConversations(
   }
 
   const handlers: HandlersOf<typeof conversationChannels> = {
-    'chat:status': keepFor(0, () => chatStatus(app)),
+    'chat:status': cacheFor(0, () => chatStatus(app)),
     async 'chat:send'(page, payload) {
       try {
         const { prompt, agentId, targetPath, sessionId, requestId, history } = record(payload)

@@ -2,7 +2,7 @@ import type { EngineSnapshotModel } from '../../shared/operations/model.ts'
 import { createCollector } from './collection/collect.ts'
 import { type PullResult, pullRepositories } from './collection/repositories.ts'
 import { engineFrame } from './core/frame.ts'
-import { isStartedByItself } from './core/started-by-itself.ts'
+import { isRunAsScript } from './core/run-as-script.ts'
 
 export { classifySchedule as scheduleToCron } from '../../shared/schedules/classify.ts'
 export { nextCronFire as cronNext } from '../../shared/schedules/cron.ts'
@@ -20,6 +20,6 @@ export function pullRepos(): Promise<PullResult[]> {
   return pullRepositories(frame)
 }
 
-if (isStartedByItself(import.meta.url)) {
+if (isRunAsScript(import.meta.url)) {
   process.stdout.write(`${JSON.stringify(await collect(), null, 2)}\n`)
 }

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { EngineSnapshotModel } from '../../shared/operations/model.ts'
 import { createCollector } from './collection/collect.ts'
 import { engineFrame } from './core/frame.ts'
-import { isStartedByItself } from './core/started-by-itself.ts'
+import { isRunAsScript } from './core/run-as-script.ts'
 import { fillPage } from './graph/fill-page.ts'
 import { buildOrrelinGraphModel, type CoreGraph } from './graph/model.ts'
 import { loadSubbuckets } from './graph/subbuckets.ts'
@@ -46,4 +46,4 @@ export async function writeAndOpen(words: string[]): Promise<string> {
   return path
 }
 
-if (isStartedByItself(import.meta.url)) await writeAndOpen(process.argv.slice(2))
+if (isRunAsScript(import.meta.url)) await writeAndOpen(process.argv.slice(2))

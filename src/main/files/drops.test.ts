@@ -16,7 +16,7 @@ import { setImmediate } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
 import { dropPaths } from './file-drop-ops.ts'
-import { holds, isSamePlace } from './same-place.ts'
+import { isOrContains, isSamePlace } from './same-place.ts'
 import { COPIES, createTestDesk, PAGE } from './test-desk.ts'
 
 const textOf = (...path: string[]) => readFileSync(join(...path), 'utf8')
@@ -290,7 +290,7 @@ test('a folder is known by another spelling of its path too', () => {
   // Links stand in for a file system that ignores case, and for a second mount.
   symlinkSync(core, join(outside, 'CORE'))
   const spelled = join(outside, 'CORE/photos/trip')
-  expect(holds(join(core, 'photos'), spelled)).toBe(true)
-  expect(holds(join(core, 'photos/trip'), join(outside, 'CORE/photos'))).toBe(false)
+  expect(isOrContains(join(core, 'photos'), spelled)).toBe(true)
+  expect(isOrContains(join(core, 'photos/trip'), join(outside, 'CORE/photos'))).toBe(false)
   expect(isSamePlace(join(core, 'photos/trip'), spelled)).toBe(true)
 })

@@ -14,7 +14,7 @@ import {
   OUTSIDE_ROOTS,
   realPathForGuard,
 } from '../workspaces/path-boundary.ts'
-import { holds, isSamePlace } from './same-place.ts'
+import { isOrContains, isSamePlace } from './same-place.ts'
 import type { Stamps } from './tree-copies.ts'
 
 interface DropRules {
@@ -83,17 +83,17 @@ async function dropOne(src: string, folder: string, rules: DropRules): Promise<D
   if (isSamePlace(folder, dirname(source)) || isSamePlace(target, source)) {
     return { src, status: 'skipped', reason: 'same-location' }
   }
-  if (holds(source, folder)) return { src, status: 'error', reason: 'into-itself' }
-  if (holds(target, source)) return { src, status: 'error', reason: 'inside-replaced' }
+  if (isOrContains(source, folder)) return { src, status: 'error', reason: 'into-itself' }
+  if (isOrContains(target, source)) return { src, status: 'error', reason: 'inside-replaced' }
   for (const root of rules.roots) {
     const connected = root.path && realPathForGuard(root.path)
     if (!connected || !existsSync(connected)) continue
     // The source may be a link through which the Core is reached.
     const isOnTheWay = internal && isInside(resolve(root.path), source)
-    if (isOnTheWay || (internal && holds(source, connected))) {
+    if (isOnTheWay || (internal && isOrContains(source, connected))) {
       throw new Error(heldBack(source, connected, 'moved'))
     }
-    if (holds(target, connected)) throw new Error(heldBack(target, connected, 'replaced'))
+    if (isOrContains(target, connected)) throw new Error(heldBack(target, connected, 'replaced'))
   }
   const unsaved = (await rules.unsavedIn(target)).find((path) => existsSync(path))
   if (unsaved) {
@@ -156,7 +156,7 @@ interface Arrival {
 /** Renames the source. To another drive it is copied instead, and then removed. */
 async function moveInto(source: string, target: string, copies: TreeCopies): Promise<Arrival> {
   try {
-    return { former: place(source, target), isTaken: true }
+    return { former: moveIntoPlace(source, target), isTaken: true }
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
   }
@@ -170,7 +170,7 @@ async function copyInto(source: string, target: string, copies: TreeCopies, isMo
   try {
     const copied = await copies.copyTree(source, stage, isMove)
     if (!copied) throw STOPPED
-    return { former: place(stage, target), copied }
+    return { former: moveIntoPlace(stage, target), copied }
   } catch (error) {
     await rm(stage, { recursive: true, force: true }).catch(() => {})
     throw error
@@ -196,7 +196,7 @@ function moveLink(link: string, target: string, text: string): Arrival {
   const stage = stageBeside(target)
   symlinkSync(text, stage)
   try {
-    const former = place(stage, target)
+    const former = moveIntoPlace(stage, target)
     return { former, isTaken: tryRemove(link) }
   } catch (error) {
     rmSync(stage, { force: true })
@@ -213,7 +213,7 @@ function stageBeside(target: string): string {
  * What has that name already is set aside first, and put back if the step fails. Answers the name that
  * it was set aside under, or null. Never waits, so that no save of the app's own comes in between.
  */
-function place(item: string, target: string): string | null {
+function moveIntoPlace(item: string, target: string): string | null {
   if (!exists(target)) {
     renameSync(item, target)
     return null

@@ -6,7 +6,7 @@ import type { StartUp } from '../application/lifetime/startup.ts'
 import { safeStat } from '../application/storage/files.ts'
 import { folderEntries, keepFirst } from '../application/storage/folder-entries.ts'
 import { isInside } from '../workspaces/path-boundary.ts'
-import { createBreather } from './breather.ts'
+import { createEventLoopYield } from './event-loop-yield.ts'
 import type { GitDecorations } from './git-decorations.ts'
 import { createCoreNaming, withSlashes } from './workspace-paths.ts'
 
@@ -67,9 +67,9 @@ export function createEntries(
 
     /** The entries of a folder that listings show, in the order of the file system. */
     async function* visibleChildren(folder: string): AsyncGenerator<Dirent> {
-      const breathe = createBreather()
+      const yieldToEventLoop = createEventLoopYield()
       for (const child of folderEntries(folder)) {
-        await breathe()
+        await yieldToEventLoop()
         if (shouldSkipEntry(child.name)) continue
         const hidden = isHidden(join(folder, child.name), child.isDirectory())
         if (!(hidden instanceof Promise ? await hidden : hidden)) yield child

@@ -18,7 +18,7 @@ import { visibleSigns } from '../../shared/visible-signs.ts'
 import type { StartUp } from '../application/lifetime/startup.ts'
 import { isFolder, safeStat } from '../application/storage/files.ts'
 import type { Workspaces } from '../workspaces/index.ts'
-import { createBreather } from './breather.ts'
+import { createEventLoopYield } from './event-loop-yield.ts'
 import type { createEntries, EntryReader } from './file-entries.ts'
 import type { SearchNames } from './search-names.ts'
 import { walk } from './walk-files.ts'
@@ -151,7 +151,7 @@ export function createListing({
       if (!workspace?.path) return null
       const { name, path: root, state } = workspace
       const reader = entries.reader()
-      const breathe = createBreather()
+      const yieldToEventLoop = createEventLoopYield()
       const mapped: MappedEntry[] = []
       // A link in the place of a missing folder can lead anywhere.
       const isThere = state !== 'missing'
@@ -159,7 +159,7 @@ export function createListing({
         ? await reader.firstChildren(root, MAX_TOP_ENTRIES)
         : { first: [], unlisted: 0 }
       for (const child of first) {
-        await breathe()
+        await yieldToEventLoop()
         mapped.push({
           ...(await reader.safeEntry(join(root, child.name), 1)),
           mapped: child.name,
@@ -189,7 +189,7 @@ async function listFolder(
   limit: number,
   reader: EntryReader,
   listed: FileEntry[],
-  breathe = createBreather(),
+  yieldToEventLoop = createEventLoopYield(),
 ): Promise<void> {
   const entry = await reader.safeEntry(folder, level)
   listed.push(entry)
@@ -197,10 +197,10 @@ async function listFolder(
   const { first, unlisted } = await reader.firstChildren(folder, MAX_ENTRIES_PER_FOLDER)
   if (unlisted > 0) entry.unlisted = unlisted
   for (const child of first) {
-    await breathe()
+    await yieldToEventLoop()
     const path = join(folder, child.name)
     if (child.isDirectory()) {
-      await listFolder(path, level + 1, limit, reader, listed, breathe)
+      await listFolder(path, level + 1, limit, reader, listed, yieldToEventLoop)
     } else if (child.isFile()) {
       listed.push(await reader.safeEntry(path, level + 1))
     }

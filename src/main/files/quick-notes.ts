@@ -5,7 +5,7 @@ import { boundedCount, isRecord } from '../../shared/values.ts'
 import { requireCore } from '../application/core/resolve-core.ts'
 import { envelope } from '../application/handlers.ts'
 import type { StartUp } from '../application/lifetime/startup.ts'
-import { partFromOtherNames, safeStat } from '../application/storage/files.ts'
+import { detachFromHardLinks, safeStat } from '../application/storage/files.ts'
 import { appendJsonLine, safeReadJsonlTail } from '../application/storage/json-lines.ts'
 import { withPlainFailure } from '../application/storage/plain-failure.ts'
 import type { Workspaces } from '../workspaces/index.ts'
@@ -59,7 +59,7 @@ export function createQuickNotes({ startup, workspaces, now = () => new Date() }
         if (activeFolder() === startup.CORE_ROOT) requireCore(startup.CORE_ROOT)
         mkdirSync(dirname(file), { recursive: true })
         rotate(file, now())
-        partFromOtherNames(file)
+        detachFromHardLinks(file)
         const note: QuickNote = { ts: now().toISOString(), text }
         withPlainFailure('The file of your notes', () => appendJsonLine(file, note))
         return { ok: true as const, note, file }

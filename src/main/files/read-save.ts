@@ -10,7 +10,7 @@ import type { UnsavedEdit } from '../../shared/page-state/unsaved-edit.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import type { StartUp } from '../application/lifetime/startup.ts'
 import { createQueues } from '../application/queue.ts'
-import { replaceWhole, safeStat } from '../application/storage/files.ts'
+import { safeStat, writeFileAtomicallyNoFollow } from '../application/storage/files.ts'
 import { overwriteFile } from '../application/storage/overwrite-file.ts'
 import { readRegularFile, readRegularFileSync } from '../application/storage/regular-files.ts'
 import type { Workspaces } from '../workspaces/index.ts'
@@ -105,7 +105,7 @@ export function createReadSave(sources: ReadSaveSources) {
         return keepDuring(path, { content: bytes.toString('utf8'), draft }, (isKept) => {
           if (!readUtf8(file).equals(bytes)) throw new Error(WRITTEN_BY_OTHERS)
           if (isKept) overwriteFile(file, draft)
-          else replaceWhole(file, draft)
+          else writeFileAtomicallyNoFollow(file, draft)
           // Read at once: if the file was moved first, a save that was done would be reported as failed.
           return statSync(file)
         })

@@ -7,7 +7,7 @@ import { redact } from '../application/storage/redact.ts'
 import { readRegularFile } from '../application/storage/regular-files.ts'
 import type { Workspaces } from '../workspaces/index.ts'
 import { isInside } from '../workspaces/path-boundary.ts'
-import { createBreather } from './breather.ts'
+import { createEventLoopYield } from './event-loop-yield.ts'
 import type { createEntries } from './file-entries.ts'
 import { walk } from './walk-files.ts'
 import { createCoreNaming, withSlashes } from './workspace-paths.ts'
@@ -44,7 +44,7 @@ export function createReferenceSearch({ startup, workspaces, entries, mapPath }:
     const terms = referenceTerms(target, startup)
     const rows: ReferenceRow[] = []
     const scanned = new Set<string>()
-    const breathe = createBreather()
+    const yieldToEventLoop = createEventLoopYield()
 
     for (const surface of surfaces) {
       if (rows.length >= MAX_ROWS) break
@@ -58,7 +58,7 @@ export function createReferenceSearch({ startup, workspaces, entries, mapPath }:
           const rel = entries.displayRel(path)
           rows.push({ surface: surface.label, path, rel, line, match, preview })
         }
-        await breathe()
+        await yieldToEventLoop()
       })
     }
     return {

@@ -11,8 +11,7 @@ export function isSamePlace(a: string, b: string): boolean {
   return a === b || (identity !== null && identity === identityOf(b))
 }
 
-/** Whether `outer` is `inner` or lies somewhere around it. */
-export function holds(outer: string, inner: string): boolean {
+export function isOrContains(outer: string, inner: string): boolean {
   if (isInside(inner, outer)) return true
   const identity = identityOf(outer)
   if (identity === null) return false

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 import type { TerminalLinkResolution } from '../../shared/files/types.ts'
 import type { StartUp } from '../application/lifetime/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
-import { isEndless } from '../workspaces/path-boundary.ts'
+import { isPathTooLong } from '../workspaces/path-boundary.ts'
 import type { createEntries } from './file-entries.ts'
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: colour sequences begin with one.
@@ -52,7 +52,7 @@ export function createTerminalLinks({
     if (/^file:\/\//i.test(path)) return fileUrlPath(path)
     if (path.startsWith('~/')) return [join(homeFolder, path.slice(2))]
     if (isAbsolute(path)) return [resolve(path)]
-    const here = isEndless(cwd) ? '' : cwd
+    const here = isPathTooLong(cwd) ? '' : cwd
     if (here && FROM_HERE.test(path)) return [resolve(here, path)]
     const folders = [here, CORE_ROOT, WORKSPACE_ROOT].filter(Boolean)
     const mapped = workspaces.resolveMappedPath(path)

@@ -22,7 +22,7 @@ import {
 } from 'node:fs'
 import { basename, join } from 'node:path'
 import { dequal } from 'dequal'
-import { createBreather } from './breather.ts'
+import { createEventLoopYield } from './event-loop-yield.ts'
 
 const PIECE_BYTES = 1024 * 1024
 
@@ -56,10 +56,10 @@ export async function copyTree(
   shared: Int32Array<SharedArrayBuffer>,
 ): Promise<Stamps | null> {
   const state = createCopyState(shared)
-  const breathe = createBreather()
+  const yieldToEventLoop = createEventLoopYield()
   const step = () => {
     if (state.isStopped()) throw STOPPED
-    return breathe()
+    return yieldToEventLoop()
   }
 
   /** Folders get their modes last: nothing could be copied into a read-only one, nor removed from it. */
@@ -109,10 +109,10 @@ export async function copyTree(
 
 /** Removes a copied source, but for what was written to since. False when all of it stayed. */
 export async function removeCopied(copied: Stamps): Promise<boolean> {
-  const breathe = createBreather()
+  const yieldToEventLoop = createEventLoopYield()
   let hasRemoved = false
   for (const [path, stamp] of [...copied].reverse()) {
-    await breathe()
+    await yieldToEventLoop()
     try {
       const status = lstatSync(path, { bigint: true })
       if (status.isDirectory()) rmdirSync(path)

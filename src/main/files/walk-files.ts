@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { readFolder } from '../application/storage/files.ts'
-import { createBreather } from './breather.ts'
+import { createEventLoopYield } from './event-loop-yield.ts'
 
 /**
  * Hands over every regular file, down to `depth` folders below `folder`. Links are not followed.
@@ -9,14 +9,14 @@ export async function walk(
   folder: string,
   depth: number,
   visit: (file: string) => void | Promise<void>,
-  breathe = createBreather(),
+  yieldToEventLoop = createEventLoopYield(),
 ): Promise<void> {
   if (depth < 0) return
   for (const entry of readFolder(folder)) {
-    await breathe()
+    await yieldToEventLoop()
     if (entry.name === 'node_modules' || entry.name === '.git') continue
     const path = join(folder, entry.name)
-    if (entry.isDirectory()) await walk(path, depth - 1, visit, breathe)
+    if (entry.isDirectory()) await walk(path, depth - 1, visit, yieldToEventLoop)
     else if (entry.isFile()) await visit(path)
   }
 }

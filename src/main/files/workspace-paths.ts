@@ -3,7 +3,7 @@ import { join, relative, sep } from 'node:path'
 import { workspaceFileAliases } from '../application/core/core-places.ts'
 import type { StartUp } from '../application/lifetime/startup.ts'
 import type { Workspaces } from '../workspaces/index.ts'
-import { isEndless, isInside, realPathOrSame } from '../workspaces/path-boundary.ts'
+import { isInside, isPathTooLong, realPathOrSame } from '../workspaces/path-boundary.ts'
 
 /** The paths of all approved roots, as they are known and with their links followed. */
 export function connectedPaths({ allowedRoots }: Pick<Workspaces, 'allowedRoots'>): string[] {
@@ -19,7 +19,7 @@ export function createWorkspaceFileResolver(
 ): ResolveWorkspaceFile {
   return (rel) => {
     const path = rel.trim()
-    if (!path || isEndless(path)) return null
+    if (!path || isPathTooLong(path)) return null
     const candidates = workspaceFileAliases(path, legacyClientRoot()).flatMap((alias) => [
       join(CORE_ROOT, alias),
       join(WORKSPACE_ROOT, alias),

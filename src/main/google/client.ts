@@ -1,6 +1,6 @@
 import { isRecord, record, text } from '../../shared/values.ts'
 import { type GoogleEndpoint, googleAddress } from './addresses.ts'
-import { exchange, type Outgoing } from './exchange.ts'
+import { type Outgoing, sendRequest } from './send-request.ts'
 
 export interface OAuthClient {
   clientId: string
@@ -124,7 +124,7 @@ export async function requestToken(
 }
 
 async function send(address: URL, request: Outgoing): Promise<unknown> {
-  const { status, contents } = await exchange(address, request)
+  const { status, contents } = await sendRequest(address, request)
   const answer = parse(contents)
   if (status < 200 || status > 299) throw new GoogleError(status, reasonOf(status, answer))
   if (answer === undefined) throw new GoogleError(502, 'Google answered with something unreadable')

@@ -2,8 +2,8 @@ import { join } from 'node:path'
 import type { gridChannels } from '../../shared/channels/grid.ts'
 import { NO_USAGE } from '../../shared/grid/types.ts'
 import type { App } from '../application/app.ts'
+import { cacheFor } from '../application/cache-for.ts'
 import { envelope, type HandlersOf } from '../application/handlers.ts'
-import { keepFor } from '../application/keep-for.ts'
 import { createWorkerClient, startWorker } from '../application/programs/worker-client.ts'
 import { createAgentRuns, type TerminalProcesses } from './agent-runs.ts'
 import type { LiveSession } from './claim-transcripts.ts'
@@ -30,7 +30,7 @@ export function createGrid({ startup }: Pick<App, 'startup'>, terminals: Termina
   )
   const lookAtAgents = createAgentRuns(join(startup.USER_DATA, 'grid', 'agents.json'))
   const agents = async () => lookAtAgents(await terminals.processes())
-  const census = keepFor(CENSUS_KEPT_MS, async () => {
+  const census = cacheFor(CENSUS_KEPT_MS, async () => {
     const runs = await agents()
     const sessions = terminals.liveSessions()
     return ask(
@@ -39,7 +39,7 @@ export function createGrid({ startup }: Pick<App, 'startup'>, terminals: Termina
       runs,
     )
   })
-  const usage = keepFor(USAGE_KEPT_MS, () => ask('usage'))
+  const usage = cacheFor(USAGE_KEPT_MS, () => ask('usage'))
 
   const handlers: HandlersOf<typeof gridChannels> = {
     'kelvo:agentCensus': () =>

@@ -17,7 +17,7 @@ import { textBesideHtml } from './html-text.ts'
 import { createMailScripts } from './scripts.ts'
 
 /** How long mail actions are gathered while the app ends: its pages may send several at once. */
-const LAST_WORDS_MS = 30
+const QUIT_GATHER_MS = 30
 
 /** The mailbox as it lies on this machine. What changes it or asks the provider is a script. */
 export function createMail(
@@ -96,7 +96,7 @@ export function createMail(
         const { threadId } = request
         waiting.add(request)
         if (isEnding) {
-          systemClock.after(LAST_WORDS_MS, leaveWaiting)
+          systemClock.after(QUIT_GATHER_MS, leaveWaiting)
           return { ok: true, threadId }
         }
         return queue(threadId, async () =>

@@ -1,6 +1,6 @@
 import type { NotificationResolution } from '../../shared/notifications/types.ts'
 import { errorMessage, parseRecord, record } from '../../shared/values.ts'
-import { PRIVATE, safeStat, writeFileAtomically } from '../application/storage/files.ts'
+import { PRIVATE_MODE, safeStat, writeFileAtomically } from '../application/storage/files.ts'
 import { followLines } from '../application/storage/follow-lines.ts'
 import { appendPrivateLine, readLastLines } from '../application/storage/json-lines.ts'
 import { asksTheSame, type Question } from './same-question.ts'
@@ -24,7 +24,7 @@ export function rememberDecision(file: string, decision: OwnDecision): void {
     if ((safeStat(file)?.size ?? 0) > MOST_BYTES) {
       const lines = readLastLines(file, Number.POSITIVE_INFINITY)
       const newest = lines.slice(Math.ceil(lines.length / 2))
-      writeFileAtomically(file, newest.map((line) => `${line}\n`).join(''), PRIVATE)
+      writeFileAtomically(file, newest.map((line) => `${line}\n`).join(''), PRIVATE_MODE)
     }
     appendPrivateLine(file, decision)
   } catch (error) {

@@ -1,5 +1,5 @@
 import { appendFileSync, constants, readFileSync } from 'node:fs'
-import { partFromOtherNames, writeFileAtomically } from '../application/storage/files.ts'
+import { detachFromHardLinks, writeFileAtomically } from '../application/storage/files.ts'
 import { withRegularFile } from '../application/storage/regular-files.ts'
 
 const FEED_ROTATE_MAX_LINES = 1000
@@ -21,7 +21,7 @@ export function rotateJsonlFeedIfOversize(
   if (settled.length <= FEED_ROTATE_MAX_LINES - FEED_ROTATE_KEEP_LINES) return
   const dropped = new Set(settled)
   try {
-    partFromOtherNames(file)
+    detachFromHardLinks(file)
     const rewrite = (descriptor: number) => {
       const bytes = readFileSync(descriptor)
       // Behind the last line feed somebody may still be writing.

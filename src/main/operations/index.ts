@@ -5,9 +5,9 @@ import type { UpdateStatus } from '../../shared/updates/types.ts'
 import { text } from '../../shared/values.ts'
 import type { WorkspaceRegistry } from '../../shared/workspaces/types.ts'
 import type { App } from '../application/app.ts'
+import { cacheFor } from '../application/cache-for.ts'
 import { commandLogTail } from '../application/command-log.ts'
 import type { HandlersOf } from '../application/handlers.ts'
-import { keepFor } from '../application/keep-for.ts'
 import { createAllowlist } from './allowlist.ts'
 import { commandLogStats } from './command-log-stats.ts'
 import { createCommandRunner } from './command-runner.ts'
@@ -61,7 +61,7 @@ export function createOperations(
     handlers: {
       'kelvo:getSnapshot': () => snapshot(),
       'kelvo:runCommand': (_page, commandId) => runAllowlisted(text(commandId)),
-      'kelvo:getCommandLogStats': keepFor(0, () => commandLogStats(COMMAND_LOG)),
+      'kelvo:getCommandLogStats': cacheFor(0, () => commandLogStats(COMMAND_LOG)),
       'kelvo:getMonitorStatus': () => monitorStatus(CORE_ROOT),
     },
     securityDiagnostics: () => diagnoseSecurity(startup, securitySnapshot()),

@@ -1,7 +1,7 @@
 import type { ConnectorReport } from '../../shared/runner/types.ts'
 import type { App } from '../application/app.ts'
+import { cacheFor } from '../application/cache-for.ts'
 import { newRunId } from '../application/command-log.ts'
-import { keepFor } from '../application/keep-for.ts'
 import type { RunnerProgram } from './runner-program.ts'
 
 const TIMEOUT_MS = 30_000
@@ -16,7 +16,7 @@ export function createConnectorCheck(
   runner: RunnerProgram,
 ): () => Promise<ConnectorReport> {
   let isWorking = false
-  return keepFor(0, async () => {
+  return cacheFor(0, async () => {
     const wasWorking = isWorking
     isWorking = false
     const { output, error } = await runner.run({

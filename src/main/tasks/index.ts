@@ -5,12 +5,12 @@ import type { Database } from '../database/index.ts'
 import { connectGoogle, findGoogleFiles } from '../google/connect.ts'
 import { googleSetup } from '../google/setup-command.ts'
 import type { Workspaces } from '../workspaces/index.ts'
+import { createAgentTasks } from './agent-tasks.ts'
 import { createTaskBackend } from './backend.ts'
 import { type CalendarPush, createCalendarPush } from './calendar-push.ts'
 import { taskHandlers } from './handlers.ts'
 import { createLocalTaskStore } from './local-tasks.ts'
-import { settleCopies } from './settle-copies.ts'
-import { createTaskBook } from './task-book.ts'
+import { reconcileLocalCopies } from './reconcile-local-copies.ts'
 import { calendarTarget, createCalendarSync } from './tasks-calendar-sync.ts'
 import { createSharedTaskStore } from './tasks-db.ts'
 import { createTasksMirror } from './tasks-mirror.ts'
@@ -25,7 +25,7 @@ export function createTasks(
 ) {
   const { APP_ROOT, CORE_ROOT, CREDS_DIR, USER_DATA } = startup
   const local = createLocalTaskStore(join(USER_DATA, 'tasks', 'orrelin-tasks.json'))
-  const shared = settleCopies(
+  const shared = reconcileLocalCopies(
     createSharedTaskStore(database, () => siteConfig().assigneeNames),
     local,
     (tenant, task) => followInCalendar(tenant, task),
@@ -55,7 +55,7 @@ export function createTasks(
     }),
     /** Both stores, for readings that judge for themselves which of the two answers. */
     stores: { shared, local },
-    taskBook: createTaskBook(withTaskBackend, mirror.projectTasksToAllWorkspaces),
+    taskBook: createAgentTasks(withTaskBackend, mirror.projectTasksToAllWorkspaces),
     refreshWorkspaceTaskFile: mirror.refreshWorkspaceTaskFile,
   }
 }

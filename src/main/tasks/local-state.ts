@@ -1,6 +1,6 @@
 import type { TeamMember, TenantRecord } from '../../shared/tasks/types.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
-import { PRIVATE, writeJson } from '../application/storage/files.ts'
+import { PRIVATE_MODE, writeJson } from '../application/storage/files.ts'
 import { withPlainFailure } from '../application/storage/plain-failure.ts'
 import { readRegularFileSync } from '../application/storage/regular-files.ts'
 import { setAside } from '../application/storage/set-aside.ts'
@@ -56,7 +56,7 @@ export function readState(file: string): LocalTaskStoreFile {
 }
 
 export function writeState(file: string, state: LocalTaskStoreFile): void {
-  withPlainFailure('The task file of this machine', () => writeJson(file, state, PRIVATE))
+  withPlainFailure('The task file of this machine', () => writeJson(file, state, PRIVATE_MODE))
 }
 
 function parse(contents: string): Record<string, unknown> | null {

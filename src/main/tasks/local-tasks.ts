@@ -11,7 +11,7 @@ import {
   type TenantRecord,
 } from '../../shared/tasks/types.ts'
 import { isRecord, record, text } from '../../shared/values.ts'
-import { closeToOthers } from '../application/storage/files.ts'
+import { makePrivate } from '../application/storage/files.ts'
 import { damagedCopy } from '../application/storage/set-aside.ts'
 import { type LocalTaskStoreFile, readState, writeState } from './local-state.ts'
 import type { TaskStore } from './store.ts'
@@ -25,7 +25,7 @@ const contract = taskContract('local-tasks')
  * good what was added then. Every operation reads the file and runs to its end without a pause.
  */
 export function createLocalTaskStore(file: string, now = Date.now) {
-  closeToOthers(file)
+  makePrivate(file)
   const read = () => readState(file)
 
   function open(slug: string, refuse = contract.outage) {

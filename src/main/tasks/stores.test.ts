@@ -11,7 +11,7 @@ import { temporaryFolder } from '../application/test-folder.ts'
 import { type Database, openDatabase } from '../database/index.ts'
 import { findDatabaseSettings } from '../database/settings.ts'
 import { createLocalTaskStore, type LocalTaskStore } from './local-tasks.ts'
-import { settleCopies } from './settle-copies.ts'
+import { reconcileLocalCopies } from './reconcile-local-copies.ts'
 import type { TaskStore } from './store.ts'
 import { createSharedTaskStore } from './tasks-db.ts'
 
@@ -251,7 +251,7 @@ describe.skipIf(!hasTestDatabase)("the team's store (needs PostgreSQL)", () => {
       local = createLocalTaskStore(join(temporaryFolder(), 'orrelin-tasks.json'))
       shared = await openShared()
       settled = []
-      store = settleCopies(shared, local, (_tenant, { id }) => settled.push(id))
+      store = reconcileLocalCopies(shared, local, (_tenant, { id }) => settled.push(id))
       // The task was added, but the answer to that was lost.
       const id = randomUUID()
       const input = { title: 'Order paper', notes: 'A4', tags: ['a', 'b'] }

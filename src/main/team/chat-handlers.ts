@@ -4,7 +4,7 @@ import { TEAM_ROOM_ID, type TeamChatMessage } from '../../shared/team/chat.ts'
 import { boundedCount, errorMessage, record, text } from '../../shared/values.ts'
 import type { Handlers } from '../application/handlers.ts'
 import { sendTo } from '../application/lifetime/windows.ts'
-import { closeToOthers } from '../application/storage/files.ts'
+import { makePrivate } from '../application/storage/files.ts'
 import { appendPrivateLine, readLastRows } from '../application/storage/json-lines.ts'
 import { databaseFailure } from '../database/failures.ts'
 import { isRefusedStatement } from '../database/index.ts'
@@ -31,7 +31,7 @@ export function chatHandlers({
   localFile,
   hearMessages,
 }: ChatParts): Handlers<'chat:teamList' | 'chat:teamPost' | 'chat:teamForget'> {
-  closeToOthers(localFile)
+  makePrivate(localFile)
   /** The messages last read of each room, shown while the database is out of reach. */
   const lastRead = new Map<string, TeamChatMessage[]>()
 

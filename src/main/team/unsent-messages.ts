@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs'
 import type { TeamChatMessage } from '../../shared/team/chat.ts'
 import { errorMessage, record, text } from '../../shared/values.ts'
 import type { Clock } from '../application/clock.ts'
-import { closeToOthers, PRIVATE, writeFileAtomically } from '../application/storage/files.ts'
+import { makePrivate, PRIVATE_MODE, writeFileAtomically } from '../application/storage/files.ts'
 import { appendPrivateLine, readLastLines } from '../application/storage/json-lines.ts'
 import { databaseFailure } from '../database/failures.ts'
 import { normalizeTeamChatRow } from './chat-messages.ts'
@@ -21,7 +21,7 @@ export function keepUnsentMessages(
   send: (room: string, message: TeamChatMessage) => Promise<unknown>,
   clock: Clock,
 ) {
-  closeToOthers(file)
+  makePrivate(file)
   let sending: Promise<void> | undefined
   /** Why the database refused messages, by their ids. They are sent again: its rules may change. */
   const refusals = new Map<string, string>()
@@ -31,7 +31,7 @@ export function keepUnsentMessages(
   function forget(id: string): void {
     refusals.delete(id)
     const rest = lines().filter((line) => readUnsent(line)[0]?.id !== id)
-    if (rest.length) writeFileAtomically(file, `${rest.join('\n')}\n`, PRIVATE)
+    if (rest.length) writeFileAtomically(file, `${rest.join('\n')}\n`, PRIVATE_MODE)
     else rmSync(file, { force: true })
   }
 

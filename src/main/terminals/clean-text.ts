@@ -18,7 +18,7 @@ export function scrubLines(lines: readonly string[], width: number): string {
   const whole: string[] = []
   for (let index = 0; index < lines.length; ) {
     const parts = [lines[index]!]
-    while (goesOn(parts.at(-1)!, lines[index + parts.length], width)) {
+    while (mayHaveBrokenWord(parts.at(-1)!, lines[index + parts.length], width)) {
       const part = lines[index + parts.length]!.trimStart()
       parts.push(part)
       if (part.includes(' ')) break
@@ -37,8 +37,7 @@ export function scrubLines(lines: readonly string[], width: number): string {
   return scrubSecrets(whole.join('\n'))
 }
 
-/** Whether a word may have been broken between the two lines. */
-function goesOn(line: string, next: string | undefined, width: number): boolean {
+function mayHaveBrokenWord(line: string, next: string | undefined, width: number): boolean {
   return (
     next !== undefined &&
     line.length >= width - MOST_MARGIN &&

@@ -5,7 +5,7 @@ import { isRecord, record } from '../../shared/values.ts'
 import { writeFileAtomically } from '../application/storage/files.ts'
 import { readRegularFileSync } from '../application/storage/regular-files.ts'
 import { damagedCopy, setAside } from '../application/storage/set-aside.ts'
-import { isEndless, isInside } from '../workspaces/path-boundary.ts'
+import { isInside, isPathTooLong } from '../workspaces/path-boundary.ts'
 
 const POLICY_VERSION = 1
 export const HOST_LOCAL = 'local'
@@ -19,7 +19,7 @@ interface Policies {
 
 /** Links stay as they are: pages know a folder by the path they were given. */
 export function canonicalRoot(root: unknown): string | null {
-  const path = typeof root === 'string' && !isEndless(root) ? root.trim() : ''
+  const path = typeof root === 'string' && !isPathTooLong(root) ? root.trim() : ''
   return path ? resolve(path) : null
 }
 

@@ -4,8 +4,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from '../../host/api.ts'
 import { errorMessage, text } from '../../shared/values.ts'
 import type { App } from '../application/app.ts'
+import { cacheFor } from '../application/cache-for.ts'
 import type { Handlers } from '../application/handlers.ts'
-import { keepFor } from '../application/keep-for.ts'
 import { ensureDir, safeStat } from '../application/storage/files.ts'
 import { terminalEnvironment } from './launch.ts'
 import type { Sessions } from './sessions.ts'
@@ -67,7 +67,7 @@ export function reattachmentHandlers(
   }
 
   return {
-    'kelvo:listTmuxWorkSessions': keepFor(0, async () => {
+    'kelvo:listTmuxWorkSessions': cacheFor(0, async () => {
       try {
         await tmux.hardenServer()
         const found = await tmux.listWorkSessions()

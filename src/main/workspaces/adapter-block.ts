@@ -1,5 +1,5 @@
 import { lstatSync, type Stats } from 'node:fs'
-import { partFromOtherNames, writeFileAtomically } from '../application/storage/files.ts'
+import { detachFromHardLinks, writeFileAtomically } from '../application/storage/files.ts'
 import { readRegularFileSync } from '../application/storage/regular-files.ts'
 
 const ADAPTER_BEGIN = '<!-- orrelin:begin -->'
@@ -22,7 +22,7 @@ export function upsertAdapterBlock(file: string): boolean {
     if (current === null) return false
     const next = withAdapterBlock(current)
     if (next === current) return false
-    partFromOtherNames(file)
+    detachFromHardLinks(file)
     writeFileAtomically(file, next)
     return true
   } catch {

@@ -1,6 +1,6 @@
 import { realpathSync, statSync } from 'node:fs'
 import { resolve } from 'node:path'
-import { isEndless } from './path-boundary.ts'
+import { isPathTooLong } from './path-boundary.ts'
 
 const GRANTED_EXTERNAL_FILES_MAX = 200
 const GRANTED_EXTERNAL_READS_MAX = 60
@@ -42,7 +42,7 @@ function granted(grants: Set<string>, path: string): string | null {
 }
 
 function realFile(path: string): string | null {
-  if (isEndless(path)) return null
+  if (isPathTooLong(path)) return null
   try {
     const real = realpathSync.native(resolve(path))
     return statSync(real).isFile() ? real : null

@@ -68,8 +68,11 @@ export const isMissing = ({ path, isDrive }: ConnectedWorkspace) =>
   realPathOrSame(path) !== path ||
   (isDrive === true && !beginsDrive(path) && namesIn(path).length === 0)
 
-/** Updates the list by what lies at each folder's path, and answers whether it changed. */
-export function takeNote(known: KnownFolders, { isAllowed, coreRoot }: FollowRules): boolean {
+/** Goes by what lies at each folder's path. Answers whether the list has changed. */
+export function updateKnownFolders(
+  known: KnownFolders,
+  { isAllowed, coreRoot }: FollowRules,
+): boolean {
   const before = JSON.stringify(known)
   followMoved(known)
   const { workspaces } = known
@@ -241,7 +244,7 @@ function keptAt({ disconnected, workspaces }: KnownFolders): Map<string, string>
 }
 
 /** The moves of data kept by paths, in an order in which each path is clear for what comes to it. */
-export function followChange(before: KnownFolders, known: KnownFolders): ItemMoved[] {
+export function movesOfKeptData(before: KnownFolders, known: KnownFolders): ItemMoved[] {
   const places = keptAt(known)
   const moves = [...keptAt(before)].flatMap(([id, from]) => {
     const to = places.get(id) ?? from

@@ -3,10 +3,10 @@ import { basename, join, relative, resolve, sep } from 'node:path'
 import { parseRecord } from '../../shared/values.ts'
 import { LAYER_OUTSIDE } from '../../shared/workspaces/types.ts'
 import {
+  detachFromHardLinks,
   ensureDir,
-  partFromOtherNames,
   readText,
-  replaceWhole,
+  writeFileAtomicallyNoFollow,
   writeFileIfMissing,
 } from '../application/storage/files.ts'
 import { withPlainFailure } from '../application/storage/plain-failure.ts'
@@ -65,7 +65,7 @@ export function requireInPlace(root: string, path: string): string {
 
 /** Like `requireInPlace`, before a file is written: parts it from its other hard links too. */
 export function requireOwnFile(root: string, path: string): string {
-  partFromOtherNames(requireInPlace(root, path))
+  detachFromHardLinks(requireInPlace(root, path))
   return path
 }
 
@@ -82,7 +82,7 @@ export function readRecordInside(root: string, path: string): Record<string, unk
 export function writeJsonInside(root: string, path: string, value: unknown): void {
   withPlainFailure(relPath(root, path), () => {
     ensureDir(requireOwnFile(root, path))
-    replaceWhole(path, `${JSON.stringify(value, null, 2)}\n`)
+    writeFileAtomicallyNoFollow(path, `${JSON.stringify(value, null, 2)}\n`)
   })
 }
 

@@ -49,7 +49,7 @@ const LATER_FILES = [
 ]
 
 /** Made for agents and people to read, who may put links to documents of their own in their place. */
-const OTHERS_READ = ['README.md', 'guidelines.md', 'memory/cards']
+const MAY_BE_LINKS = ['README.md', 'guidelines.md', 'memory/cards']
 
 /** How long callers wait for the folder map. Git may take longer, and none of them reads the map. */
 const MAP_WAIT_MS = 1000
@@ -218,7 +218,7 @@ function findLinks(layer: LayerFolder): string[] {
   ]
   const links = places.flatMap((key) => {
     const link = findLayerLink(layer.root, join(layer.path, key))
-    return link && !(OTHERS_READ.includes(key) && existsSync(link)) ? link : []
+    return link && !(MAY_BE_LINKS.includes(key) && existsSync(link)) ? link : []
   })
   return [...new Set(links)].map((link) => relPath(layer.root, link))
 }

@@ -10,10 +10,10 @@ export const OUTSIDE_ROOTS = 'Path is outside approved roots'
 const MAX_PATH = process.platform === 'win32' ? 32_767 : 4096
 
 /**
- * Whether a path is too long to exist. To ask before anything else is done with a path from elsewhere:
- * looking for one that names a million folders would hold this process up for minutes.
+ * To ask before anything else is done with a path from elsewhere: looking for one that names a million
+ * folders would hold this process up for minutes.
  */
-export function isEndless(path: string): boolean {
+export function isPathTooLong(path: string): boolean {
   return path.length >= MAX_PATH
 }
 
@@ -74,7 +74,7 @@ interface PathMapping {
 /** A relative path means a place beside the Core first, then one in it. */
 export function resolveMappedPath(input: string, mapping: PathMapping): string | null {
   // The path guard refuses what is too long.
-  if (isEndless(input)) return input
+  if (isPathTooLong(input)) return input
   // An existing path, as from a listing, is taken as it is: names may end in a blank.
   const path = isAbsolute(input) && existsSync(input) ? input : input.trim()
   if (!path) return null
@@ -100,7 +100,7 @@ export function terminalCwdForTarget(
 }
 
 function locate(input: string): { path: string; isReachable: boolean } {
-  if (isEndless(input)) return { path: input, isReachable: false }
+  if (isPathTooLong(input)) return { path: input, isReachable: false }
   const missing: string[] = []
   let existing = resolve(input)
   while (!existsSync(existing) && dirname(existing) !== existing) {

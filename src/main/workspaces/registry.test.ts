@@ -20,8 +20,8 @@ import {
   connectFolder,
   disconnect,
   folderMark,
-  followChange,
   type KnownFolders,
+  movesOfKeptData,
 } from './known-folders.ts'
 import { createRegistry } from './registry.ts'
 import { assertSafeWorkspaceRoot } from './root-safety.ts'
@@ -292,7 +292,7 @@ describe('connecting folders', () => {
     expect(connectFolder(known, '/proc/sys').id).not.toBe(id)
     // Nor was it lost to one that was connected there while the disk was away.
     known.workspaces.push({ ...known.workspaces[0]!, id: 'there', path: disk })
-    followChange(known, known)
+    movesOfKeptData(known, known)
     known.workspaces.pop()
     expect(connectFolder(known, disk).id).toBe(id)
   })

@@ -1,6 +1,6 @@
 import { lstatSync, readdirSync, rmdirSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { partFromOtherNames, writeFileAtomically } from '../application/storage/files.ts'
+import { detachFromHardLinks, writeFileAtomically } from '../application/storage/files.ts'
 import { findLink } from './path-boundary.ts'
 
 export interface SkillFile {
@@ -29,7 +29,7 @@ export function replaceSkillFiles(
   }
   for (const { path, buf } of places) {
     const file = join(folder, path)
-    partFromOtherNames(file)
+    detachFromHardLinks(file)
     writeFileAtomically(file, buf)
   }
   return copied

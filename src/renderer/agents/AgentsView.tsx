@@ -18,7 +18,7 @@ import { buildRoster } from './core-link/registry-persona.ts'
 import { AgentChatDock } from './dock/AgentChatDock.tsx'
 import { AgentProfileScreen } from './profile/AgentProfileScreen.tsx'
 import { RosterView } from './roster/RosterView.tsx'
-import { usePlaces } from './use-places.ts'
+import { useScrollRestore } from './use-scroll-restore.ts'
 
 /** The agents: who they are, what they can do, did and run. */
 export function AgentsView({ active, visible, panelId }: ScreenProps) {
@@ -44,7 +44,7 @@ export function AgentsView({ active, visible, panelId }: ScreenProps) {
   const selectedId = useStore(screen.state, (state) => state.selectedId)
   const mindAgents = useStore(screen.state, (state) => state.probe.mindAgents)
   const selected = buildRoster(mindAgents).find(({ id }) => id === selectedId)
-  usePlaces(root, selected?.id ?? null)
+  useScrollRestore(root, selected?.id ?? null)
 
   return (
     <AgentsContext value={screen}>

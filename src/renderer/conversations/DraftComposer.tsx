@@ -21,7 +21,7 @@ export function DraftComposer({ draft, ...props }: DraftComposerProps) {
 }
 
 /** Calls `enter` whenever the operator comes to a room, also back from another window. */
-export function useEntry(isActive: boolean, enter: () => void): void {
+export function useRoomEntry(isActive: boolean, enter: () => void): void {
   useEffect(() => {
     if (!isActive) return
     enter()

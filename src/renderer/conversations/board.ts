@@ -2,29 +2,29 @@ import type { ToolUse } from '../../shared/conversations/chat-events.ts'
 import { isLostSession, saysConversationIsGone } from '../../shared/conversations/markers.ts'
 import type { Reply } from './messages.ts'
 import type { ReplyMoment } from './open-reply.ts'
-import { exitProblem, hearReply, hearSpeaker, limitNotice, settleReply } from './reply.ts'
-import type { Heard, Turn } from './turn-lane.ts'
+import { advanceReply, exitProblem, limitNotice, setSpeaker, settleReply } from './reply.ts'
+import type { Turn, TurnStep } from './turn-lane.ts'
 
-/** What becomes of a question to all seats. One that failed can be asked again. */
-export function hearBoard(turn: Turn, moment: ReplyMoment): Heard<Turn> {
-  const [next, then] = hearMoment(turn, moment)
+/** A question that failed can be asked again. */
+export function advanceBoardTurn(turn: Turn, moment: ReplyMoment): TurnStep<Turn> {
+  const [next, then] = advanceTurn(turn, moment)
   const { reply, question } = next
   const isAskable = reply.error !== '' && reply.error !== 'claude-not-found'
   return [isAskable ? { ...next, reply: { ...reply, retryText: question } } : next, then]
 }
 
-function hearMoment(turn: Turn, moment: ReplyMoment): Heard<Turn> {
+function advanceTurn(turn: Turn, moment: ReplyMoment): TurnStep<Turn> {
   const { reply, sessionId } = turn
   switch (moment.kind) {
     case 'init': {
-      const next = { sessionId: moment.sessionId || sessionId, reply: hearSpeaker(reply, moment) }
+      const next = { sessionId: moment.sessionId || sessionId, reply: setSpeaker(reply, moment) }
       return [{ ...turn, ...next }, 'listen']
     }
     case 'limit':
       if (!moment.isBlocking) return [turn, 'listen']
       return [{ ...turn, reply: settleReply(reply, { error: limitNotice(moment) }) }, 'cancel']
     case 'result':
-      return [hearResult(turn, moment), 'end']
+      return [handleResult(turn, moment), 'end']
     case 'error':
       return [failed(turn, moment.text || 'chat process failed'), 'end']
     case 'refused': {
@@ -41,11 +41,11 @@ function hearMoment(turn: Turn, moment: ReplyMoment): Heard<Turn> {
       return [{ ...turn, reply: settleOr(reply, silence) }, 'end']
     }
     default:
-      return [{ ...turn, reply: hearReply(reply, moment, describeToolInput) }, 'listen']
+      return [{ ...turn, reply: advanceReply(reply, moment, describeToolInput) }, 'listen']
   }
 }
 
-function hearResult(turn: Turn, result: Extract<ReplyMoment, { kind: 'result' }>): Turn {
+function handleResult(turn: Turn, result: Extract<ReplyMoment, { kind: 'result' }>): Turn {
   const { isError, text, durationMs, isOutage } = result
   if (isError) {
     const error = text || 'Claude returned an error'

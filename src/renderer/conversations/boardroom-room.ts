@@ -1,7 +1,7 @@
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import type { PageState } from '../page-state.ts'
 import { createStore } from '../workbench/store.ts'
-import { hearBoard } from './board.ts'
+import { advanceBoardTurn } from './board.ts'
 import { createConversation } from './conversation.ts'
 import { createDraft } from './draft.ts'
 import { newQuestion, newReply, type Question, type Reply } from './messages.ts'
@@ -45,9 +45,9 @@ export function createBoardroomRoom({ bridge, storage, workspace, onMissing }: R
         requestId,
         history: talkBefore(conversation.messages(), reply),
       }),
-    hear(turn, moment) {
+    advance(turn, moment) {
       if (moment.kind === 'init') state.set({ model: moment.model })
-      return hearBoard(turn, moment)
+      return advanceBoardTurn(turn, moment)
     },
     ended({ reply }) {
       state.set({ isReplying: false })

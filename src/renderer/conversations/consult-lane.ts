@@ -1,4 +1,4 @@
-import { beginConsult, type Consult, hearConsult, leaveConsult, stopConsult } from './consult.ts'
+import { advanceConsult, beginConsult, type Consult, leaveConsult, stopConsult } from './consult.ts'
 import { newQuestion, newReply, type Question, type Reply } from './messages.ts'
 import { talkBefore } from './recent-talk.ts'
 import type { PersonaTalkParts } from './talk-parts.ts'
@@ -31,7 +31,7 @@ export function createConsultLane({
         workspaceId,
       )
     },
-    hear: (consult, moment) => hearConsult(consult, moment, persona.name),
+    advance: (consult, moment) => advanceConsult(consult, moment, persona.name),
     ended(consult) {
       clearTimeout(slowTimer)
       failures = consult.failures

@@ -4,15 +4,15 @@ import { visibleSigns } from '../../shared/visible-signs.ts'
 import { newReply, type Reply } from './messages.ts'
 import type { ReplyMoment } from './open-reply.ts'
 import {
+  advanceReply,
   exitProblem,
-  hearReply,
-  hearSpeaker,
   leftUnfinished,
   limitNotice,
   STARTING_AFRESH,
+  setSpeaker,
   settleReply,
 } from './reply.ts'
-import type { Heard, Turn } from './turn-lane.ts'
+import type { Turn, TurnStep } from './turn-lane.ts'
 
 /** A question to one agent, and all that decides what comes of it. */
 export interface Consult extends Turn {
@@ -38,32 +38,32 @@ export function beginConsult(
   return { reply, question, sessionId, isResumed: !!sessionId, failures, awaitsExit: false }
 }
 
-export function hearConsult(
+export function advanceConsult(
   consult: Consult,
   moment: ReplyMoment,
   agentName: string,
-): Heard<Consult> {
+): TurnStep<Consult> {
   switch (moment.kind) {
     case 'init': {
       const sessionId = moment.sessionId || consult.sessionId
-      return [{ ...consult, sessionId, reply: hearSpeaker(consult.reply, moment) }, 'listen']
+      return [{ ...consult, sessionId, reply: setSpeaker(consult.reply, moment) }, 'listen']
     }
     case 'limit':
       if (!moment.isBlocking) return [consult, 'listen']
       return [fail(countFailure(consult), limitNotice(moment)), 'cancel']
     case 'result':
-      return moment.isError ? hearFailure(consult, moment) : hearSuccess(consult, moment)
+      return moment.isError ? handleFailure(consult, moment) : handleSuccess(consult, moment)
     case 'error':
     case 'refused':
-      return hearProblem(consult, moment.text || 'consult-failed', agentName)
+      return handleProblem(consult, moment.text || 'consult-failed', agentName)
     case 'exit':
-      return hearExit(consult, moment)
+      return handleExit(consult, moment)
     default:
-      return [{ ...consult, reply: hearReply(consult.reply, moment, toolUseDetail) }, 'listen']
+      return [{ ...consult, reply: advanceReply(consult.reply, moment, toolUseDetail) }, 'listen']
   }
 }
 
-function hearSuccess(consult: Consult, result: Moment<'result'>): Heard<Consult> {
+function handleSuccess(consult: Consult, result: Moment<'result'>): TurnStep<Consult> {
   const sessionId = result.sessionId || consult.sessionId
   const succeeded = { ...consult, sessionId, failures: 0 }
   return [
@@ -72,7 +72,7 @@ function hearSuccess(consult: Consult, result: Moment<'result'>): Heard<Consult>
   ]
 }
 
-function hearFailure(consult: Consult, result: Moment<'result'>): Heard<Consult> {
+function handleFailure(consult: Consult, result: Moment<'result'>): TurnStep<Consult> {
   const message = result.text.trim()
   if (!result.isOutage && isLost(consult, message)) return startAfresh(consult)
   if (!message && consult.isResumed) {
@@ -82,7 +82,7 @@ function hearFailure(consult: Consult, result: Moment<'result'>): Heard<Consult>
   return [fail(countFailure(consult), message || 'Consult returned an error'), 'end']
 }
 
-function hearProblem(consult: Consult, problem: string, agentName: string): Heard<Consult> {
+function handleProblem(consult: Consult, problem: string, agentName: string): TurnStep<Consult> {
   if (isLost(consult, problem)) return startAfresh(consult)
   if (problem === 'claude-not-found') return [fail(consult, problem), 'end']
   const error =
@@ -92,7 +92,7 @@ function hearProblem(consult: Consult, problem: string, agentName: string): Hear
   return [fail(consult, error), 'end']
 }
 
-function hearExit(consult: Consult, exit: Moment<'exit'>): Heard<Consult> {
+function handleExit(consult: Consult, exit: Moment<'exit'>): TurnStep<Consult> {
   if (isLost(consult, exit.stderr)) return startAfresh(consult)
   const problem = exitProblem(exit)
   if (consult.awaitsExit) {
@@ -107,7 +107,7 @@ function isLost({ isResumed, reply }: Consult, message: string): boolean {
   return isResumed && !reply.text && !reply.live && isLostSession(message)
 }
 
-function startAfresh(consult: Consult): Heard<Consult> {
+function startAfresh(consult: Consult): TurnStep<Consult> {
   const { question, failures, reply } = consult
   const anew = beginConsult({ sessionId: '', failures }, reply.id, question)
   return [{ ...anew, reply: { ...anew.reply, meta: STARTING_AFRESH } }, 'ask-again']

@@ -5,11 +5,11 @@ import {
   readChatEvent,
   textDeltaEvent,
 } from '../../shared/conversations/chat-events.ts'
-import { hearBoard } from './board.ts'
+import { advanceBoardTurn } from './board.ts'
 import {
+  advanceConsult,
   beginConsult,
   describeToolActivity,
-  hearConsult,
   leaveConsult,
   stopConsult,
 } from './consult.ts'
@@ -48,7 +48,7 @@ function consult(
   let next = 'listen'
   for (const moment of moments(events)) {
     expect(next).toBe('listen')
-    ;[turn, next] = hearConsult(turn, moment, 'Lumo')
+    ;[turn, next] = advanceConsult(turn, moment, 'Lumo')
   }
   return { ...turn, next }
 }
@@ -121,7 +121,7 @@ test.each<[string, (ChatEvent | ReplyMoment)[], string]>([
   expect(resumed.next).toBe(next)
   if (next !== 'ask-again') return
   expect(resumed).toMatchObject({ sessionId: '', reply: { meta: 'starting a fresh session' } })
-  const [, again] = hearConsult(resumed, moments([failure(GONE)])[0]!, 'Lumo')
+  const [, again] = advanceConsult(resumed, moments([failure(GONE)])[0]!, 'Lumo')
   expect(again).toBe('end')
 })
 
@@ -227,7 +227,7 @@ test.each<[string, (ChatEvent | ReplyMoment)[], Partial<Turn['reply']>, string]>
 ])('the board after %s', (_name, events, reply, sessionId) => {
   let turn: Turn = { question: 'Well?', reply: newReply({ pending: true }), sessionId: 's1' }
   let next = 'listen'
-  for (const moment of moments(events)) [turn, next] = hearBoard(turn, moment)
+  for (const moment of moments(events)) [turn, next] = advanceBoardTurn(turn, moment)
   expect({ ...turn, next }).toMatchObject({
     next: 'end',
     sessionId,

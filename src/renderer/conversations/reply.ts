@@ -7,8 +7,8 @@ import type { ReplyMoment } from './open-reply.ts'
 const STILL_WORKING = 'Still working…'
 export const STARTING_AFRESH = 'starting a fresh session'
 
-/** What becomes of a reply while it goes on; how it ends is a matter of its room. */
-export function hearReply(
+/** Only while the reply goes on: how it ends is a matter of its room. */
+export function advanceReply(
   reply: Reply,
   moment: ReplyMoment,
   describe: (input: ToolUse['input']) => string,
@@ -41,8 +41,8 @@ export function hearReply(
   }
 }
 
-/** Notes which program answers: after a fail-over, that is the one which took up the question last. */
-export function hearSpeaker(reply: Reply, init: Extract<ReplyMoment, { kind: 'init' }>): Reply {
+/** After a fail-over, the speaker is the program that took up the question last. */
+export function setSpeaker(reply: Reply, init: Extract<ReplyMoment, { kind: 'init' }>): Reply {
   return { ...reply, speaker: init.speaker }
 }
 

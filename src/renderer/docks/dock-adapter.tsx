@@ -27,7 +27,7 @@ import type {
 import { closeTabsByButton } from './close-keys.ts'
 import styles from './DockArea.module.css'
 import { paneElementId } from './panel-ids.ts'
-import { tendPopout } from './popout-window.ts'
+import { setUpPopout } from './popout-window.ts'
 
 /** The only file that knows the docking library. */
 
@@ -97,7 +97,7 @@ export function DockArea({ label, body, tab, headerActions, onDock }: DockAreaPr
         onReady={({ api }) => {
           api.onDidLayoutChange(() => {
             keepLeastSize(element.current!, api)
-            leadTabsToBodies(api)
+            setAriaControls(api)
           })
           latest.current(createDock(api, element.current!))
         }}
@@ -116,10 +116,10 @@ function keepLeastSize({ style }: HTMLElement, api: DockviewApi): void {
 }
 
 /**
- * Points each tab's `aria-controls` at its panel's body. The docking library points it at a frame of
- * its own, which stays empty, as the bodies lie over it.
+ * The docking library says that a tab controls a frame of its own, which stays empty, as the panels'
+ * bodies lie over it.
  */
-function leadTabsToBodies(api: DockviewApi): void {
+function setAriaControls(api: DockviewApi): void {
   for (const { element } of api.groups) {
     element.querySelector('.dv-content-container')?.setAttribute('aria-hidden', 'true')
     for (const tab of element.querySelectorAll<HTMLElement>('[data-tab-panel-id]')) {
@@ -282,7 +282,7 @@ function createDock(api: DockviewApi, element: HTMLElement): Dock {
         api.onWillDragGroup(({ group }) =>
           events.onDragStart({ panelId: null, tearOut: tearOut(group) }),
         ),
-        api.onDidAddPopoutGroup(({ window }) => tendPopout(window)),
+        api.onDidAddPopoutGroup(({ window }) => setUpPopout(window)),
       ]
       return () => {
         for (const subscription of subscriptions) subscription.dispose()

@@ -14,7 +14,7 @@ import { keepForNextStart } from './layout-storage.ts'
 window.addEventListener('beforeunload', (event) => event.stopImmediatePropagation())
 
 /** Gives a torn-out window the app's keys, the styles that load later, and an orderly end. */
-export function tendPopout(popout: Window): void {
+export function setUpPopout(popout: Window): void {
   stopHeldKeys(popout)
   const stopFollowing = followStyles(popout.document)
   stopBrowserCommands(popout)

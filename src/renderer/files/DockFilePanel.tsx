@@ -4,7 +4,7 @@ import { kelvoOS } from '../bridge.ts'
 import type { FilePanelParameters } from '../workbench/dock.ts'
 import { useWorkbench } from '../workbench/dock-context.ts'
 import { FileHandOff } from './FileHandOff.tsx'
-import { fileFace } from './file-kinds.ts'
+import { fileDisplay } from './file-kinds.ts'
 import { type FilePanelExtras, TextFilePanel } from './TextFilePanel.tsx'
 import { usePicture } from './use-picture.ts'
 import { WorkspaceImagePreview } from './WorkspaceImagePreview.tsx'
@@ -19,7 +19,7 @@ interface DockFilePanelProps extends FilePanelExtras {
 /** A file as a tab: as a picture, as text, or handed to the application it belongs to. */
 export function DockFilePanel(props: DockFilePanelProps) {
   const coreRoot = useWorkbench(({ snapshot }) => snapshot?.repo.realRoot ?? '')
-  switch (fileFace(props.parameters.name)) {
+  switch (fileDisplay(props.parameters.name)) {
     case 'image':
       return <ImageFilePanel {...props} />
     case 'outside':

@@ -4,7 +4,7 @@ import type { FileEntry } from '../../shared/files/types.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { classNames } from '../widgets/class-names.ts'
 import { useWorkspaceDock } from '../workbench/dock-context.ts'
-import { carryEntry, dropInto, holdsFiles } from './entry-drag.ts'
+import { dropInto, holdsFiles, startEntryDrag } from './entry-drag.ts'
 import { FileTreeIcon } from './FileTreeIcon.tsx'
 import styles from './FileTreeRow.module.css'
 import type { TreeAction } from './TreeActionIcon.tsx'
@@ -110,7 +110,7 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
         ...(props.top !== undefined && { position: 'absolute', top: props.top }),
       }}
       draggable
-      onDragStart={(event) => carryEntry(entry, event.dataTransfer)}
+      onDragStart={(event) => startEntryDrag(entry, event.dataTransfer)}
       onDragEnter={onDragOver}
       onDragOver={onDragOver}
       onDragLeave={(event) => {

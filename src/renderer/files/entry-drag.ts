@@ -12,7 +12,7 @@ const ENTRY_PATH_TYPE = 'application/x-orrelin-path'
 /** The path last dragged from here. Only that counts, since other programs can name the type too. */
 let carriedPath = ''
 
-export function carryEntry(entry: FileEntry, drag: DataTransfer): void {
+export function startEntryDrag(entry: FileEntry, drag: DataTransfer): void {
   carriedPath = entry.path
   drag.effectAllowed = 'copyMove'
   drag.setData(ENTRY_PATH_TYPE, entry.path)

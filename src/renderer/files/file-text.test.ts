@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { difference } from '../../shared/text-difference.ts'
 import { documentLink, headingSlug } from './document-links.ts'
-import { fileFace, isEditableName } from './file-kinds.ts'
+import { fileDisplay, isEditableName } from './file-kinds.ts'
 import { lineEndingOf } from './line-endings.ts'
 
 test.each([
@@ -11,8 +11,8 @@ test.each([
   ['run.log', 'text', false],
   ['README.MD', 'text', true],
   ['md', 'text', false],
-])('%s opens as %s, editable: %s', (name, face, editable) => {
-  expect([fileFace(name), isEditableName(name)]).toEqual([face, editable])
+])('%s opens as %s, editable: %s', (name, display, editable) => {
+  expect([fileDisplay(name), isEditableName(name)]).toEqual([display, editable])
 })
 
 test.each([

@@ -3,7 +3,7 @@ import { act, useLayoutEffect } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pathIsGone } from '../../shared/failure.ts'
-import { UNSAVED_EDITS } from '../../shared/page-state/types.ts'
+import { UNSAVED_EDIT_PREFIX } from '../../shared/page-state/types.ts'
 import { formatEdit } from '../../shared/page-state/unsaved-edit.ts'
 import { pageState } from '../page-state.ts'
 import { useFileSession } from './use-file-session.ts'
@@ -106,7 +106,7 @@ test.each([
   ['one', 0],
   ['mine', 1],
 ])('an edit of a former run is kept on unless the file holds it: "%s"', async (draft, kept) => {
-  pageState.write(`${UNSAVED_EDITS}/w/a`, formatEdit({ content: 'zero', draft }))
+  pageState.write(`${UNSAVED_EDIT_PREFIX}/w/a`, formatEdit({ content: 'zero', draft }))
   await open('/w/a')
   expect([session.draft, pageState.keys().length]).toEqual([draft, kept])
 })

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react'
-import { UNSAVED_EDITS as KEY } from '../../shared/page-state/types.ts'
+import { UNSAVED_EDIT_PREFIX as KEY } from '../../shared/page-state/types.ts'
 import { formatEdit, parseEdit, type UnsavedEdit } from '../../shared/page-state/unsaved-edit.ts'
 import { pageState } from '../page-state.ts'
 

@@ -5,7 +5,7 @@ import { errorMessage } from '../../shared/values.ts'
 import { describeSessions } from '../terminals/session-rows.ts'
 import type { CanvasActions } from './actions/canvas.ts'
 import type { GridCore } from './core.ts'
-import { type GridChange, takeCensus, takeExit, takeInventory } from './rules/inventory.ts'
+import { applyCensus, applyExit, applyInventory, type GridChange } from './rules/inventory.ts'
 import { railOrder } from './rules/order.ts'
 
 interface Inventory {
@@ -47,23 +47,23 @@ export function createFeeds(
         throw error
       }
     },
-    takeInventory({ sessions, closed, adrift }: Inventory): void {
+    applyInventory({ sessions, closed, adrift }: Inventory): void {
       listed = new Set(sessions.map(({ id }) => id))
-      take(takeInventory(state.get(), sessions, closed))
+      take(applyInventory(state.get(), sessions, closed))
       adriftFor = new Map(adrift.map((id) => [id, (adriftFor.get(id) ?? 0) + 1]))
       // Only the second time: a page that merely reloads has taken its sessions up again by then.
       if ([...adriftFor.values()].includes(2)) readoptLost()
     },
     askCensus: () => bridge.agentCensus(),
-    takeCensus(census: AgentCensus): void {
-      take(takeCensus(state.get(), census, (id) => listed.has(id)))
+    applyCensus(census: AgentCensus): void {
+      take(applyCensus(state.get(), census, (id) => listed.has(id)))
     },
     askTails: () => bridge.sessionTails(),
-    takeTails({ tails }: SessionTailsReport): void {
+    applyTails({ tails }: SessionTailsReport): void {
       change({ tails })
     },
     /** Only of sessions that this page holds; of others the inventory tells. */
     watchExits: () =>
-      bridge.onTerminalExit(({ id, exitCode }) => change(takeExit(state.get(), id, exitCode))),
+      bridge.onTerminalExit(({ id, exitCode }) => change(applyExit(state.get(), id, exitCode))),
   }
 }

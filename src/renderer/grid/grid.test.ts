@@ -57,7 +57,7 @@ type Grid = ReturnType<typeof openGrid>
 
 const owned = ({ state }: Grid) => state.get().owned
 const list = (grid: Grid, ...rows: LiveSessionRow[]) =>
-  grid.feeds.takeInventory({ sessions: rows, closed: ['closed'], adrift: [] })
+  grid.feeds.applyInventory({ sessions: rows, closed: ['closed'], adrift: [] })
 
 test('a new session joins the tree of the selected one, numbered among its siblings', () => {
   const grid = openGrid()
@@ -84,7 +84,7 @@ test('a new card, or one that is put in order, covers nothing that stays behind 
   grid.sessions.spawn('claude')
   grid.sessions.started('own-1', 's1')
   const child = (id: string) => ({ id }) as SubagentChild
-  grid.feeds.takeCensus({
+  grid.feeds.applyCensus({
     ...{ generatedAt: 0, socks: 0, prior: {} },
     children: { s1: ['1', '2', '3', '4'].map(child) },
     adopted: [{ sessionId: 'outside', children: [child('5')] } as AdoptedSession],
@@ -335,7 +335,7 @@ test('persistent sessions come over from a window that was closed, not from one 
   const grid = openGrid()
   const lasting = row('a', { persistent: true })
   const lose = (...adrift: string[]) =>
-    grid.feeds.takeInventory({ sessions: [], closed: [], adrift })
+    grid.feeds.applyInventory({ sessions: [], closed: [], adrift })
   list(grid, lasting, row('b'))
   const place = grid.state.get().rects.a
   lose('a')
@@ -378,7 +378,7 @@ test('a session that another window took up again is drawn in its folder, and as
     adrift: [],
   }
   for (let times = 0; times < 2; times += 1) {
-    grid.feeds.takeInventory(await grid.feeds.askInventory())
+    grid.feeds.applyInventory(await grid.feeds.askInventory())
   }
   expect(drawnCards(grid.state.get()).live).toMatchObject([{ id: 'a', title: 'Invoices' }])
   expect(calls.filter(([member]) => member === 'listTmuxWorkSessions')).toHaveLength(1)

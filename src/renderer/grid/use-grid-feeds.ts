@@ -10,17 +10,17 @@ export function useGridFeeds({ feeds }: Grid, panelId: string): void {
     every: GRID_POLL_MS,
     // Whoever comes back to the grid has just started something elsewhere.
     freshFor: 0,
-    onAnswer: feeds.takeInventory,
+    onAnswer: feeds.applyInventory,
     whileHidden: true,
   })
   useRequest(['grid-census', panelId], feeds.askCensus, {
     every: GRID_POLL_MS,
-    onAnswer: feeds.takeCensus,
+    onAnswer: feeds.applyCensus,
     whileHidden: true,
   })
   useRequest(['grid-tails', panelId], feeds.askTails, {
     every: GRID_TAILS_POLL_MS,
-    onAnswer: feeds.takeTails,
+    onAnswer: feeds.applyTails,
     whileHidden: true,
   })
 }

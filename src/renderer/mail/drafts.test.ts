@@ -1,14 +1,14 @@
 import { expect, it } from 'vitest'
 import type { MailMessage } from '../../shared/mail/types.ts'
 import {
-  address,
   close,
   type Drafts,
   discard,
-  hold,
-  leave,
+  fillRecipients,
   type MailDraft,
+  moveToLeaving,
   NO_DRAFTS,
+  noteHandedOver,
   open,
   openKept,
   restore,
@@ -39,7 +39,7 @@ it('keeps a draft for each thread and one for a new message', () => {
 })
 
 it('shows what comes back, but never in the place of other words', () => {
-  const held = hold(write(NO_DRAFTS, draft('Taken back')), 'id')
+  const held = moveToLeaving(write(NO_DRAFTS, draft('Taken back')), 'id')
   expect(shownDraft(held)).toBeNull()
   const takenBack = restore(held, 'id', 'taken back')
   expect(shownBody(takenBack)).toBe('Taken back')
@@ -67,11 +67,11 @@ it('shows what comes back, but never in the place of other words', () => {
 it('fills in a recipient that was looked up, unless one was typed', () => {
   const fresh = { ...draft('Words', 'thread-1'), to: '' }
   const opened = write(write(NO_DRAFTS, fresh), draft('New'))
-  const found = address(opened, 'thread-1', 'ann@b.example')
+  const found = fillRecipients(opened, 'thread-1', 'ann@b.example')
   expect(found.written['thread-1']?.to).toBe('ann@b.example')
   expect(shownBody(found)).toBe('New')
-  expect(address(found, 'thread-1', 'late@b.example')).toBe(found)
-  expect(address(found, 'thread-2', 'late@b.example')).toBe(found)
+  expect(fillRecipients(found, 'thread-1', 'late@b.example')).toBe(found)
+  expect(fillRecipients(found, 'thread-2', 'late@b.example')).toBe(found)
 })
 
 it.each([
@@ -81,10 +81,10 @@ it.each([
   ['a copy to somebody', { cc: 'colleague@b.example' }, true],
 ])('keeps a closed answer without a word: %s', (_name, change, isKept) => {
   const opened = open(NO_DRAFTS, { ...draft('', 'thread-1'), to: '' })
-  const found = address(opened, 'thread-1', 'client@b.example')
+  const found = fillRecipients(opened, 'thread-1', 'client@b.example')
   const closed = close(write(found, { ...shownDraft(found)!, ...change }))
   expect(Object.keys(closed.written)).toEqual(isKept ? ['thread-1'] : [])
-  expect(address(closed, 'thread-1', 'client@b.example')).toBe(closed)
+  expect(fillRecipients(closed, 'thread-1', 'client@b.example')).toBe(closed)
 })
 
 it.each([
@@ -94,18 +94,19 @@ it.each([
   ['a copy to somebody', { cc: 'colleague@b.example' }, 'client@b.example'],
 ])('an answer that was left with %s goes to the right one later', (_name, change, expected) => {
   const fresh = { ...draft('', 'thread-1'), to: '' }
-  const found = address(open(NO_DRAFTS, fresh), 'thread-1', 'client@b.example')
+  const found = fillRecipients(open(NO_DRAFTS, fresh), 'thread-1', 'client@b.example')
   const left = write(found, { ...shownDraft(found)!, ...change })
   // Another thread is answered, and the boss writes in the first one meanwhile.
   const later = open(open(left, draft('', 'thread-2')), fresh)
-  const answer = (drafts: Drafts) => shownDraft(address(drafts, 'thread-1', 'boss@b.example'))
+  const answer = (drafts: Drafts) =>
+    shownDraft(fillRecipients(drafts, 'thread-1', 'boss@b.example'))
   expect(answer(later)).toMatchObject({ ...change, to: expected })
 
   // The same when it was left in a window that has closed, or before a restart.
   expect(answer(open(takeOver(NO_DRAFTS, left), fresh))).toMatchObject({ ...change, to: expected })
 
   // Beside one that stands open it is only offered.
-  const begun = address(open(NO_DRAFTS, fresh), 'thread-1', 'boss@b.example')
+  const begun = fillRecipients(open(NO_DRAFTS, fresh), 'thread-1', 'boss@b.example')
   const both = takeOver(begun, left)
   expect(answer(both)).toMatchObject({ to: 'boss@b.example', cc: '', body: '' })
   expect(both.kept).toMatchObject(Object.keys(change).length > 0 ? [{ draft: change }] : [])
@@ -113,13 +114,13 @@ it.each([
 
 it('an open answer goes to whoever wrote last for as long as nothing is changed', () => {
   const fresh = { ...draft('', 'thread-1'), to: '' }
-  const found = address(open(NO_DRAFTS, fresh), 'thread-1', 'client@b.example')
+  const found = fillRecipients(open(NO_DRAFTS, fresh), 'thread-1', 'client@b.example')
   expect(untouchedAnswer(found)).toBe('thread-1')
-  const later = address(found, 'thread-1', 'boss@b.example')
+  const later = fillRecipients(found, 'thread-1', 'boss@b.example')
   expect(shownDraft(later)).toMatchObject({ to: 'boss@b.example' })
   const written = write(found, { ...shownDraft(found)!, body: 'Dear client' })
   expect(untouchedAnswer(written)).toBeNull()
-  expect(address(written, 'thread-1', 'boss@b.example')).toBe(written)
+  expect(fillRecipients(written, 'thread-1', 'boss@b.example')).toBe(written)
 })
 
 /** Windows on the same kept texts, each of which can end. */
@@ -162,7 +163,7 @@ function createWindows(
 it('leaves the drafts of other windows to them until they close', async () => {
   const openWindow = createWindows()
   const [first, second] = [openWindow(), openWindow()]
-  first.drafts.change((drafts) => hold(write(drafts, draft('Held back')), 'x'))
+  first.drafts.change((drafts) => moveToLeaving(write(drafts, draft('Held back')), 'x'))
   first.drafts.change((drafts) => write(drafts, draft('In the first')))
   second.drafts.change((drafts) => write(drafts, draft('In the second')))
   await second.drafts.awaitLeftBehind()
@@ -230,7 +231,9 @@ it.each([
 it('forgets a message of uncertain fate when a sync brings it', async () => {
   const sent: Partial<MailMessage>[] = []
   const { drafts } = createWindows(new Map(), sent)()
-  drafts.change((state) => leave(hold(write(state, draft('Hi there!')), 'x'), 'x', now))
+  drafts.change((state) =>
+    noteHandedOver(moveToLeaving(write(state, draft('Hi there!')), 'x'), 'x', now),
+  )
   drafts.change((state) => restore(state, 'x', 'maybe sent'))
   await drafts.dropSent()
   expect(drafts.get().kept).toMatchObject([{ mayBeSentAt: now }])

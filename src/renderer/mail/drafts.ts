@@ -83,7 +83,7 @@ export function open(drafts: Drafts, fresh: MailDraft): Drafts {
  * Fills in the recipients that were looked up for a reply. What was typed meanwhile stays, and
  * recipients that were found before and taken out don't come back.
  */
-export function address(drafts: Drafts, threadId: string, to: string): Drafts {
+export function fillRecipients(drafts: Drafts, threadId: string, to: string): Drafts {
   const draft = drafts.written[threadId]
   const isAddressed = draft && (draft.to || draft.foundTo)
   if (!draft || (isAddressed && isTyped(draft))) return drafts
@@ -101,13 +101,13 @@ export function discard(drafts: Drafts): Drafts {
 }
 
 /** After "Send": takes the draft out of the composer, but keeps it until the message is sent. */
-export function hold(drafts: Drafts, id: string): Drafts {
+export function moveToLeaving(drafts: Drafts, id: string): Drafts {
   const draft = shownDraft(drafts)
   if (!draft) return drafts
   return { ...discard(drafts), leaving: [...drafts.leaving, { id, draft, leftAt: null }] }
 }
 
-export function leave(drafts: Drafts, id: string, leftAt: number): Drafts {
+export function noteHandedOver(drafts: Drafts, id: string, leftAt: number): Drafts {
   const leaving = drafts.leaving.map((one) => (one.id === id ? { ...one, leftAt } : one))
   return { ...drafts, leaving }
 }

@@ -8,12 +8,12 @@ import { pageState } from '../page-state.ts'
 import { useStore } from '../workbench/store.ts'
 import type { MailAssistant } from './assistant.ts'
 import {
-  address,
   close,
+  fillRecipients,
   forget,
-  hold,
-  leave,
   type MailDraft,
+  moveToLeaving,
+  noteHandedOver,
   restore,
   open as show,
   shownDraft,
@@ -59,7 +59,7 @@ export function useDrafting(mailbox: Mailbox, assistant: MailAssistant) {
 
   async function lookUpRecipient(threadId: string): Promise<void> {
     const to = await findRecipients(threadId)
-    drafts.change((state) => address(state, threadId, to))
+    drafts.change((state) => fillRecipients(state, threadId, to))
   }
 
   // A letter may come in while an answer stands open below its thread. It is for whoever wrote that,
@@ -103,12 +103,12 @@ export function useDrafting(mailbox: Mailbox, assistant: MailAssistant) {
       return pushToast(explainMailError(errorMessage(error)).text, 'warn')
     }
     const id = crypto.randomUUID()
-    drafts.change((state) => hold(write(state, { ...written, to, cc }), id))
+    drafts.change((state) => moveToLeaving(write(state, { ...written, to, cc }), id))
     queueSend({
       asked,
       summary: mode === 'reply' ? `Reply to ${to}` : `To ${to}`,
       onLeaving() {
-        drafts.change((state) => leave(state, id, Date.now()))
+        drafts.change((state) => noteHandedOver(state, id, Date.now()))
         return drafts.save()
       },
       onSent: () => drafts.change((state) => forget(state, id)),

@@ -1,5 +1,9 @@
 import { useEffect, useState } from 'react'
-import { isConversation, isUnsavedEdit, UNSAVED_EDITS } from '../../shared/page-state/types.ts'
+import {
+  isConversation,
+  isUnsavedEdit,
+  UNSAVED_EDIT_PREFIX,
+} from '../../shared/page-state/types.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
 import { kelvoOS } from '../bridge.ts'
 import { classNames } from '../widgets/class-names.ts'
@@ -48,7 +52,7 @@ export function DamagedRecords() {
 function nameRecord(key: string | null): string {
   if (key === null) return 'something that it kept for you'
   if (isUnsavedEdit(key)) {
-    return `your unsaved text of ${visibleSigns(lastPathSegments(key.slice(UNSAVED_EDITS.length)))}`
+    return `your unsaved text of ${visibleSigns(lastPathSegments(key.slice(UNSAVED_EDIT_PREFIX.length)))}`
   }
   if (isConversation(key)) return 'a chat'
   if (key.includes('mail.drafts')) return 'your mail drafts'

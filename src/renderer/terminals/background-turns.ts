@@ -7,7 +7,7 @@ let isTaken = false
  * Panes that aren't in front draw one after the other. Each emulator takes the page for 12 ms at a
  * time: ten of them at once would leave the operator's keys waiting for half a second.
  */
-export function takeTurn(turn: Turn): void {
+export function queueBackgroundDraw(turn: Turn): void {
   waiting.push(turn)
   if (!isTaken) next()
 }

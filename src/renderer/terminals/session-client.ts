@@ -1,6 +1,6 @@
 import type { KelvoOS } from '../../shared/channels/bridge.ts'
 import type { TerminalEvent } from '../../shared/terminals/types.ts'
-import { takeTurn } from './background-turns.ts'
+import { queueBackgroundDraw } from './background-turns.ts'
 
 type Bridge = Pick<
   KelvoOS,
@@ -110,7 +110,7 @@ export function createSessionClient(parts: SessionClientParts) {
   function writeInTurn(): void {
     if (awaitsTurn) return
     awaitsTurn = true
-    takeTurn((done) => {
+    queueBackgroundDraw((done) => {
       awaitsTurn = false
       const batch = stopped ? undefined : batches.shift()
       if (!batch) return done()

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react'
-import { parseAside } from './parse-aside.ts'
+import { parseMarkdownInWorker } from './markdown-worker-client.ts'
 import type { ParsedText } from './parsed-text.ts'
 
 /** How long a place may stay empty. Then the text is shown as written, until it is parsed. */
@@ -46,7 +46,9 @@ function createFollower(
     const moment = setTimeout(() => shown === null && !isEnded && showPlain(true), MOMENT_MS)
     // A text that took too long to parse takes no less time when it has grown.
     const isHopeless = refused !== null && text.startsWith(refused)
-    const parsed = isHopeless ? null : await parseAside({ text, shown: place.shownBlocks?.() })
+    const parsed = isHopeless
+      ? null
+      : await parseMarkdownInWorker({ text, shown: place.shownBlocks?.() })
     clearTimeout(moment)
     if (isEnded) return
     const begun = performance.now()

@@ -4,7 +4,7 @@ import { meantKey } from '../../shared/application/meant-key.ts'
 import { isOfOtherPanel } from '../widgets/escape-key.ts'
 
 /** Elements that take single keys themselves, or cover the screen. */
-const TAKERS = 'dialog, [role="dialog"], [role="tree"], [role="menu"], [role="listbox"]'
+const OWN_KEYS = 'dialog, [role="dialog"], [role="tree"], [role="menu"], [role="listbox"]'
 
 /**
  * The keys without a modifier, of a whole screen: heard only while its panel is the active one, and
@@ -24,7 +24,7 @@ export function usePanelKeys(
       const key = event as KeyboardEvent
       const isModified = key.metaKey || key.ctrlKey || key.altKey || key.isComposing
       if (key.defaultPrevented || isModified || isTypingTarget(key.target)) return
-      if (isOfOtherPanel(own, key.target) || (key.target as Partial<Element>).closest?.(TAKERS))
+      if (isOfOtherPanel(own, key.target) || (key.target as Partial<Element>).closest?.(OWN_KEYS))
         return
       if (own.querySelector('[popover]:popover-open')) return
       if (latest.current(meantKey(key), key)) key.preventDefault()

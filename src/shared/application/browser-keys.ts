@@ -5,13 +5,13 @@ import { meantKey } from './meant-key.ts'
  * Letters and digits that do something with Control or Command though nothing here takes them: those
  * that edit text, load the page anew, close its window or bring its size back.
  */
-const LEFT = 'acvxyzrw0'
+const KEPT_WITH_CONTROL = 'acvxyzrw0'
 /** The same with Shift, where C, I and J open the developer tools. */
-const LEFT_WITH_SHIFT = 'vzrwijc'
+const KEPT_WITH_CONTROL_SHIFT = 'vzrwijc'
 /** Chromium's keys without Control: help, finding, moving between its parts, caret browsing. */
-const ALONE: readonly string[] = ['F1', 'F3', 'F6', 'F7']
+const BROWSER_KEYS: readonly string[] = ['F1', 'F3', 'F6', 'F7']
 /** Chromium's keys for tabs, with Control. A window here is a single tab, which F4 would close. */
-const COMMANDS: readonly string[] = ['Tab', 'PageUp', 'PageDown', 'F4']
+const BROWSER_KEYS_WITH_CONTROL: readonly string[] = ['Tab', 'PageUp', 'PageDown', 'F4']
 
 /**
  * What the menus of macOS name: hiding, minimizing and quitting the app, with Option the developer
@@ -32,11 +32,12 @@ export const opensWindow = (press: KeyPress): boolean =>
  */
 export function isBrowserCommand(press: KeyPress): boolean {
   const key = meantKey(press)
-  if (ALONE.includes(key)) return true
+  if (BROWSER_KEYS.includes(key)) return true
   // Shift+Escape opens Chromium's task manager in a window of its own.
   if (key === 'Escape') return press.shiftKey
   if (!isCommand(press) || isMacMenuKey(key, press)) return false
-  if (/^[a-z\d]$/.test(key)) return !(press.shiftKey ? LEFT_WITH_SHIFT : LEFT).includes(key)
+  if (/^[a-z\d]$/.test(key))
+    return !(press.shiftKey ? KEPT_WITH_CONTROL_SHIFT : KEPT_WITH_CONTROL).includes(key)
   // Control+Shift+Delete opens Chromium's dialog for clearing the browsing data.
-  return COMMANDS.includes(key) || (key === 'Delete' && press.shiftKey)
+  return BROWSER_KEYS_WITH_CONTROL.includes(key) || (key === 'Delete' && press.shiftKey)
 }

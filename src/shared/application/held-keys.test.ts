@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { goesOn } from './held-keys.ts'
+import { repeatsWhileHeld } from './held-keys.ts'
 import { press } from './test-press.ts'
 
 test.each([
@@ -8,5 +8,5 @@ test.each([
   ['a text', ['x', 'Backspace', 'Enter', 'Ctrl+z', 'Ctrl+a', 'Ctrl+ArrowLeft'], true, true],
   ['a terminal', ['Ctrl+d', 'Ctrl+w', 'Ctrl+s'], true, false],
 ])('in %s, held %j', (_place, chords, isTyping, answer) => {
-  expect(chords.filter((chord) => goesOn(press(chord), isTyping) !== answer)).toEqual([])
+  expect(chords.filter((chord) => repeatsWhileHeld(press(chord), isTyping) !== answer)).toEqual([])
 })

@@ -24,8 +24,8 @@ const MOVING_ACTIONS: readonly (HotkeyAction | null)[] = [
   'next-tab',
 ]
 
-/** Whether a held key repeats: only to move or type. Else one long press trashes thirty mails. */
-export function goesOn(press: KeyPress, isTyping: boolean): boolean {
+/** Only keys that move or type do: else one long press trashes thirty mails. */
+export function repeatsWhileHeld(press: KeyPress, isTyping: boolean): boolean {
   const action = hotkeyAction(press)
   if (action || pageAction(press, isTyping)) return MOVING_ACTIONS.includes(action)
   return isTyping || press.ctrlKey || press.metaKey || MOVES.test(meantKey(press))
@@ -34,7 +34,7 @@ export function goesOn(press: KeyPress, isTyping: boolean): boolean {
 /** Drops repeats of held keys that act once. Call it before anything else listens to the keys. */
 export function stopHeldKeys(target: Window): void {
   const onKeyDown = (event: KeyboardEvent) => {
-    if (!event.repeat || goesOn(event, isTypingTarget(event.target))) return
+    if (!event.repeat || repeatsWhileHeld(event, isTypingTarget(event.target))) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }

@@ -36,32 +36,37 @@ export interface SharedText {
 }
 
 /**
- * Begins the key of an unsaved edit, before its file's path. The edit outlives its tab unless the
- * operator closes that: a reload, a quit or a crash keeps it.
+ * The file's path follows. An unsaved edit outlives its tab unless the operator closes that: a reload, a
+ * quit or a crash keeps it.
  */
-export const UNSAVED_EDITS = 'orrelin-os.unsaved-edit.v1:'
-const CONVERSATIONS = 'orrelin.chat.v1.'
+export const UNSAVED_EDIT_PREFIX = 'orrelin-os.unsaved-edit.v1:'
+const CONVERSATION_PREFIX = 'orrelin.chat.v1.'
 
 const SKILL_NOTES = 'orrelin.agents.skillNotes.v1:'
 
-const ITEMS = [UNSAVED_EDITS, 'orrelin-os.mail.drafts.v1:', SKILL_NOTES, CONVERSATIONS] as const
+const ITEM_KEY_PREFIXES = [
+  UNSAVED_EDIT_PREFIX,
+  'orrelin-os.mail.drafts.v1:',
+  SKILL_NOTES,
+  CONVERSATION_PREFIX,
+] as const
 
 /** Keys of text kept as the operator typed it. It may begin like JSON, and isn't damaged then. */
-const TYPED = [SKILL_NOTES, 'orrelin.chat.draft.v1.', 'orrelin-os.note-draft.v1']
+const TYPED_KEY_PREFIXES = [SKILL_NOTES, 'orrelin.chat.draft.v1.', 'orrelin-os.note-draft.v1']
 
-export type ItemKey = `${(typeof ITEMS)[number]}${string}`
+export type ItemKey = `${(typeof ITEM_KEY_PREFIXES)[number]}${string}`
 
 export function isItemKey(key: string): key is ItemKey {
-  return ITEMS.some((start) => key.startsWith(start))
+  return ITEM_KEY_PREFIXES.some((start) => key.startsWith(start))
 }
 
 /** Conversations are shared by all windows, like short texts. Other items belong to who writes them. */
-export const isConversation = (key: string) => key.startsWith(CONVERSATIONS)
+export const isConversation = (key: string) => key.startsWith(CONVERSATION_PREFIX)
 
-export const isUnsavedEdit = (key: string) => key.startsWith(UNSAVED_EDITS)
+export const isUnsavedEdit = (key: string) => key.startsWith(UNSAVED_EDIT_PREFIX)
 
 /** Whether a kept text was cut off or half overwritten: it begins like JSON, and is none. */
 export function isDamagedText(key: string, text: string): boolean {
-  if (TYPED.some((start) => key.startsWith(start))) return false
+  if (TYPED_KEY_PREFIXES.some((start) => key.startsWith(start))) return false
   return /^[{[]/.test(text) && parseJson(text) === null
 }

@@ -5,7 +5,7 @@ import { errorMessage } from '../../../shared/values.ts'
 class StartFailure extends Error {}
 
 /** Runs a step without which there is no app, on a folder that the operator may have to mend. */
-export function needsFolder<T>(folder: string, purpose: string, step: () => T): T {
+export function withStartFailure<T>(folder: string, purpose: string, step: () => T): T {
   try {
     return step()
   } catch (error) {

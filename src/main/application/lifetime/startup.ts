@@ -13,7 +13,7 @@ import {
   settleUserDataFolder,
 } from '../storage/user-folders.ts'
 import { loadDotEnv } from './load-env.ts'
-import { needsFolder } from './start-failure.ts'
+import { withStartFailure } from './start-failure.ts'
 
 export interface ApprovedRoot {
   key: string
@@ -75,7 +75,7 @@ export function startUp(mainModuleFolder: string): StartUp {
   const APP_DISPLAY_NAME = IS_STAGING ? 'Orrelin OS (Staging)' : 'Orrelin OS'
   const QA_SILENT = environment.ORRELIN_OS_QA_SILENT === '1'
   const USER_DATA = settleUserDataFolder(APP_DISPLAY_NAME, environment.ORRELIN_OS_USER_DATA)
-  needsFolder(USER_DATA, 'its data folder', () => requireWritableFolder(USER_DATA))
+  withStartFailure(USER_DATA, 'its data folder', () => requireWritableFolder(USER_DATA))
 
   loadDotEnv(APP_ROOT)
   loadDotEnv(USER_DATA)
@@ -167,7 +167,7 @@ function settleCore(appRoot: string, userData: string, starterTree: string) {
     }
   }
   const starter = join(userData, 'orrelin-core')
-  const CORE_ROOT = needsFolder(starter, 'the starter Core', () =>
+  const CORE_ROOT = withStartFailure(starter, 'the starter Core', () =>
     ensureLocalCore(starter, starterTree),
   )
   const warning = `No connected Core found at ${resolution.coreRoot}; using writable local starter Core at ${CORE_ROOT}.`

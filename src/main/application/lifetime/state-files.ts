@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { ConsentRecord, OnboardingState } from '../../../shared/application/state.ts'
 import { DEFAULT_UPDATE_SETTINGS, type UpdateSettings } from '../../../shared/updates/types.ts'
 import { boundedText, record } from '../../../shared/values.ts'
-import { closeToOthers, PRIVATE, readJson, readJsonRecord, writeJson } from '../storage/files.ts'
+import { makePrivate, PRIVATE_MODE, readJson, readJsonRecord, writeJson } from '../storage/files.ts'
 import { appendPrivateLine } from '../storage/json-lines.ts'
 
 /** In characters of JSON. */
@@ -18,7 +18,7 @@ export function createStateFiles(userDataFolder: string) {
   const onboardingStatePath = join(userDataFolder, 'onboarding-state.json')
   const onboardingEventsPath = join(userDataFolder, 'onboarding-events.jsonl')
   const updateSettingsPath = join(userDataFolder, 'update-settings.json')
-  for (const file of [onboardingStatePath, onboardingEventsPath]) closeToOthers(file)
+  for (const file of [onboardingStatePath, onboardingEventsPath]) makePrivate(file)
 
   function readUpdateSettings(): UpdateSettings {
     return normalizeUpdateSettings(readJson(updateSettingsPath))
@@ -53,7 +53,7 @@ export function createStateFiles(userDataFolder: string) {
           answers: { ...record(current.answers), ...record(record(patch).answers) },
           updatedAt: new Date().toISOString(),
         },
-        PRIVATE,
+        PRIVATE_MODE,
       )
     },
     /** A local journal of the first run. Nothing reads it and nothing sends it anywhere. */

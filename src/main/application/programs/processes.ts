@@ -16,9 +16,9 @@ export interface ProgramResult {
 const DEFAULT_OUTPUT_CAP = 64 * 1024 * 1024
 
 /** Running programs that only SIGKILL ends, as they may hang: without the app nobody would end them. */
-const endedByKill = new Set<ChildProcess>()
+const killedAtExit = new Set<ChildProcess>()
 process.once('exit', () => {
-  for (const child of endedByKill) child.kill('SIGKILL')
+  for (const child of killedAtExit) child.kill('SIGKILL')
 })
 
 /** Keeps few programs running at once: a start holds this process up, and a page may want thousands. */
@@ -47,12 +47,12 @@ function startProgram(
   }
   try {
     const child = runFile(command, args, settled, (error, stdout, stderr) => {
-      endedByKill.delete(child)
+      killedAtExit.delete(child)
       const exitCode = typeof error?.code === 'number' ? error.code : 0
       ended({ ok: !error, exitCode, stdout: String(stdout), stderr: String(stderr) })
     })
     // Without a process id, as after a failed start, `kill` would end the app's own process group.
-    if (settled.killSignal === 'SIGKILL' && child.pid) endedByKill.add(child)
+    if (settled.killSignal === 'SIGKILL' && child.pid) killedAtExit.add(child)
   } catch {
     // An argument holding a NUL byte throws before anything runs.
     process.nextTick(ended, { ok: false, exitCode: 0, stdout: '', stderr: '' })

@@ -3,7 +3,7 @@ import type { Readable } from 'node:stream'
 import { StringDecoder } from 'node:string_decoder'
 import type { Page } from '../../../host/api.ts'
 import type { App, OwnedChildKind } from '../app.ts'
-import { afterAwake, type Clock, onSilence, systemClock } from '../clock.ts'
+import { type Clock, startSilenceTimer, startTimeLimit, systemClock } from '../clock.ts'
 import { scrubEnvSecrets } from './scrub-env.ts'
 
 export interface ProgramRun {
@@ -52,7 +52,7 @@ export interface ProgramEnd {
 const DEFAULT_GRACE_MS = 4000
 const STDERR_TAIL_LENGTH = 8192
 /** The output of a program that has ended is closed once it was silent for so long. */
-const LAST_WORDS_MS = 2000
+const OUTPUT_SILENCE_MS = 2000
 /** A line that never ends must not fill the memory: without a `lineLimit` it comes in pieces. */
 const LONGEST_LINE = 16 * 1024 * 1024
 
@@ -105,30 +105,31 @@ export function runProgram(
         clock.after(graceMs, () => {
           end('SIGKILL')
           // A program that left the process group could hold the streams open for ever.
-          hearNoMore()
+          closeOutput()
         }),
       )
     }
-    const hearNoMore = () => {
+    const closeOutput = () => {
       child.stdout?.destroy()
       child.stderr?.destroy()
     }
     /** Closes the output once it is silent: what the program left running may hold it open for ever. */
-    const hearLastWords = () => {
+    const closeOutputOnceSilent = () => {
       isHeard = false
       const listen = () =>
-        isHeard || child.stdout?.readableLength ? hearLastWords() : hearNoMore()
-      cancelTimers.push(clock.after(LAST_WORDS_MS, listen))
+        isHeard || child.stdout?.readableLength ? closeOutputOnceSilent() : closeOutput()
+      cancelTimers.push(clock.after(OUTPUT_SILENCE_MS, listen))
     }
     const end = (name?: NodeJS.Signals) => {
       isEnding = true
       killFamily(child, name)
     }
     const cancel = () => stop('cancelled')
-    const silence = idleMs === undefined ? null : onSilence(clock, idleMs, () => stop('idle'))
+    const silence =
+      idleMs === undefined ? null : startSilenceTimer(clock, idleMs, () => stop('idle'))
     if (silence) cancelTimers.push(silence.cancel)
     if (totalMs !== undefined) {
-      cancelTimers.push(afterAwake(clock, totalMs, () => stop('too-long')))
+      cancelTimers.push(startTimeLimit(clock, totalMs, () => stop('too-long')))
     }
     signal?.addEventListener('abort', cancel, { once: true })
 
@@ -160,7 +161,7 @@ export function runProgram(
       startError = error
       void finish(null, null)
     })
-    child.once('exit', hearLastWords)
+    child.once('exit', closeOutputOnceSilent)
     child.once('close', (exitCode, endSignal) => {
       if (child.pid !== undefined) void finish(exitCode, endSignal)
     })

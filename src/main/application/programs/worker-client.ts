@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { Failure } from '../../../shared/failure.ts'
 import type { RegisterOwnedChild } from '../app.ts'
-import { afterAwake, systemClock } from '../clock.ts'
+import { startTimeLimit, systemClock } from '../clock.ts'
 import type { WorkerReply, WorkerTasks } from './worker-tasks.ts'
 
 /** The part of a `Worker` that the client needs, which a worker process offers as well. */
@@ -100,7 +100,7 @@ export function createWorkerClient<Tasks extends WorkerTasks>(
       const asked = runningThread()
       lastId += 1
       const id = lastId
-      const cancelLimit = afterAwake(systemClock, timeoutMs, () => {
+      const cancelLimit = startTimeLimit(systemClock, timeoutMs, () => {
         if (current === asked) current = null
         asked.pending.get(id)?.reject(new Failure('late', `No answer within ${timeoutMs / 1000} s`))
         asked.thread.terminate()

@@ -89,11 +89,15 @@ export function writeFileAtomically(
   mode?: number,
 ): void {
   ensureDir(file)
-  replaceWhole(existsSync(file) ? realpathSync(file) : file, content, mode)
+  writeFileAtomicallyNoFollow(existsSync(file) ? realpathSync(file) : file, content, mode)
 }
 
 /** As `writeFileAtomically`, for a path that was checked: a link there is replaced, not followed. */
-export function replaceWhole(target: string, content: string | Uint8Array, mode?: number): void {
+export function writeFileAtomicallyNoFollow(
+  target: string,
+  content: string | Uint8Array,
+  mode?: number,
+): void {
   const status = lstatSync(target, { throwIfNoEntry: false })
   const existing = status?.isFile() ? status : null
   // A file with other hard links is overwritten: replaced, it would keep its old text under those names.
@@ -110,10 +114,10 @@ export function replaceWhole(target: string, content: string | Uint8Array, mode?
 }
 
 /**
- * Parts a file from its other hard links, which archives and copies made of links may bring: what the
- * app then writes into it doesn't change them.
+ * Archives and copies made of links may bring files with other hard links: what the app writes into such
+ * a file must not change those.
  */
-export function partFromOtherNames(file: string): void {
+export function detachFromHardLinks(file: string): void {
   const status = lstatSync(file, { throwIfNoEntry: false })
   if (!status?.isFile() || status.nlink < 2) return
   replaceFile(file, readRegularFileSync(file, Number.POSITIVE_INFINITY), undefined, status)
@@ -163,13 +167,12 @@ export function tryRemove(file: string): boolean {
   }
 }
 
-/** The mode of files that only the operator may read. */
-export const PRIVATE = 0o600
+export const PRIVATE_MODE = 0o600
 
 /** For a private file that an earlier version may have made. Some file systems know no rights. */
-export function closeToOthers(file: string): void {
+export function makePrivate(file: string): void {
   try {
-    chmodSync(file, PRIVATE)
+    chmodSync(file, PRIVATE_MODE)
   } catch {
     // A file that others can read is better than none.
   }

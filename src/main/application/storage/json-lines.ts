@@ -1,7 +1,7 @@
 import { constants, existsSync, readSync, writeFileSync } from 'node:fs'
 import type { InvalidRow } from '../../../shared/application/command-log.ts'
 import { isRecord, parseLine } from '../../../shared/values.ts'
-import { closeToOthers, ensureDir, PRIVATE } from './files.ts'
+import { ensureDir, makePrivate, PRIVATE_MODE } from './files.ts'
 import { redact } from './redact.ts'
 import { withRegularFile } from './regular-files.ts'
 
@@ -108,7 +108,7 @@ export function appendJsonLine(file: string, row: unknown): void {
 /** Appends a row to a journal that only the operator may read. */
 export function appendPrivateLine(file: string, row: unknown): void {
   ensureDir(file)
-  if (!existsSync(file)) writeFileSync(file, '', { flag: 'wx', mode: PRIVATE })
-  closeToOthers(file)
+  if (!existsSync(file)) writeFileSync(file, '', { flag: 'wx', mode: PRIVATE_MODE })
+  makePrivate(file)
   appendJsonLine(file, row)
 }

@@ -9,7 +9,7 @@ const READ_LIMIT = 16 * 1024 * 1024
 const PIECE = 4096
 
 /** Opened without it, a named pipe waits for its other end, and this process with it. */
-const AT_ONCE = constants.O_NONBLOCK ?? 0
+const NON_BLOCKING = constants.O_NONBLOCK ?? 0
 
 interface FileState {
   size: number
@@ -37,7 +37,7 @@ export function withRegularFile<T>(
   use: (descriptor: number, size: number) => T,
   limit = Number.POSITIVE_INFINITY,
 ): T {
-  const descriptor = openSync(file, flags | AT_ONCE)
+  const descriptor = openSync(file, flags | NON_BLOCKING)
   try {
     const status = fstatSync(descriptor)
     requireRegular(file, status, limit)
@@ -107,7 +107,7 @@ export async function* readInPieces(file: string): AsyncGenerator<Buffer> {
 }
 
 async function openRegularFile(file: string, limit: number): Promise<FileHandle> {
-  const handle = await open(file, constants.O_RDONLY | AT_ONCE)
+  const handle = await open(file, constants.O_RDONLY | NON_BLOCKING)
   try {
     requireRegular(file, await handle.stat(), limit)
     return handle

@@ -24,10 +24,10 @@ const TOKEN = '[REDACTED-TOKEN]'
 const VALUE = '$1[REDACTED]'
 
 /** Between a name and its value, also in JSON and in JSON within a text. */
-const IS = String.raw`["'\\]{0,4}\s{0,4}[:=]\s{0,4}["'\\]{0,4}`
+const ASSIGNMENT = String.raw`["'\\]{0,4}\s{0,4}[:=]\s{0,4}["'\\]{0,4}`
 /** Long, and of digits and letters of both cases: no word, placeholder or expression looks like it. */
 const MIXED = ['\\d', '[a-z]', '[A-Z]'].map((sign) => `(?=[\\w+/~-]{0,60}${sign})`).join('')
-const MADE_UP = String.raw`(?:[0-9a-f]{32,}|${MIXED}[\w+/~-]{16,}={0,2})(?![\w+/~(-]|\.\.|…)`
+const GENERATED_SECRET = String.raw`(?:[0-9a-f]{32,}|${MIXED}[\w+/~-]{16,}={0,2})(?![\w+/~(-]|\.\.|…)`
 /** A MySQL or MariaDB command up to its password. */
 const MYSQL = String.raw`((?:mysql(?:dump|admin)?|mariadb(?:-dump|-admin)?) (?:(?!mysql|mariadb)[^\n|;&]){0,400}?\s-p["']?)`
 /** Rules out the sign-ins of manuals in Base64, such as those of the users "username" and "Aladdin". */
@@ -121,14 +121,14 @@ const PASSWORDS_AND_SIGN_INS: readonly SecretShape[] = [
   {
     kind: 'authorization header',
     pattern: new RegExp(
-      `([Aa]uthorization${IS}(?:[Bb]asic|[Bb]earer|[Tt]oken)\\s{1,4})${NO_EXAMPLE}${MADE_UP}`,
+      `([Aa]uthorization${ASSIGNMENT}(?:[Bb]asic|[Bb]earer|[Tt]oken)\\s{1,4})${NO_EXAMPLE}${GENERATED_SECRET}`,
     ),
     mask: VALUE,
   },
   {
     kind: 'password',
     pattern: new RegExp(
-      `((?:[Pp]assw(?:or)?d|PASSW(?:OR)?D)${IS})(?=[^\\s"'\\\\]{0,60}(?:[\\d!#%*@^~]|[a-z][A-Z]))[^\\s"'\\\\,;&<>{}()[\\]$]{8,}`,
+      `((?:[Pp]assw(?:or)?d|PASSW(?:OR)?D)${ASSIGNMENT})(?=[^\\s"'\\\\]{0,60}(?:[\\d!#%*@^~]|[a-z][A-Z]))[^\\s"'\\\\,;&<>{}()[\\]$]{8,}`,
     ),
     mask: VALUE,
     vague: true,
@@ -137,13 +137,13 @@ const PASSWORDS_AND_SIGN_INS: readonly SecretShape[] = [
     kind: 'session cookie',
     // The rest of the header is masked too: other cookies in it may sign one in as well.
     pattern: new RegExp(
-      `([Cc]ookie${IS}(?:(?![Cc]ookie)[^\\n]){0,1000}?(?:[Ss]ess|SESS|sid|SID|[Aa]uth|[Tt]oken)[\\w.-]{0,40}=)${MADE_UP}[^\\n"']*`,
+      `([Cc]ookie${ASSIGNMENT}(?:(?![Cc]ookie)[^\\n]){0,1000}?(?:[Ss]ess|SESS|sid|SID|[Aa]uth|[Tt]oken)[\\w.-]{0,40}=)${GENERATED_SECRET}[^\\n"']*`,
     ),
     mask: VALUE,
   },
   {
     kind: 'client secret',
-    pattern: new RegExp(`((?:[Cc]lient_?[Ss]ecret|CLIENT_SECRET)${IS})${MADE_UP}`),
+    pattern: new RegExp(`((?:[Cc]lient_?[Ss]ecret|CLIENT_SECRET)${ASSIGNMENT})${GENERATED_SECRET}`),
     mask: VALUE,
   },
   {

@@ -5,10 +5,10 @@ import { namesCronCommand } from './crontab-source.ts'
 type Found = Pick<WorkspaceAutomation, 'id' | 'name' | 'schedule' | 'purpose' | 'prompt'>
 
 /**
- * The fields by which a job is known again, the surest first. The last of each must not be empty. The
- * operator edits definitions, and others their source, so not all fields need to agree.
+ * The surest first. The last of each must not be empty. The operator edits definitions, and others their
+ * source, so not all fields need to agree.
  */
-const SIGNS: (keyof Found)[][] = [
+const IDENTIFYING_FIELDS: (keyof Found)[][] = [
   ['name', 'schedule', 'purpose', 'prompt'],
   ['schedule', 'prompt'],
   ['prompt'],
@@ -16,7 +16,7 @@ const SIGNS: (keyof Found)[][] = [
   ['purpose'],
 ]
 /** Weaker fields, no use where a cron command is named: many commands end alike, and lines move. */
-const WEAK_SIGNS: (keyof Found)[][] = [['name'], ['id']]
+const WEAK_IDENTIFYING_FIELDS: (keyof Found)[][] = [['name'], ['id']]
 
 /**
  * Tells which of the jobs a folder has already. Ids don't say: they count lines and rows, and so
@@ -43,8 +43,8 @@ export function findKnownJobs(
       free.delete(definition)
     }
   }
-  for (const signs of SIGNS) pair(signs, [...free])
-  for (const signs of WEAK_SIGNS) {
+  for (const signs of IDENTIFYING_FIELDS) pair(signs, [...free])
+  for (const signs of WEAK_IDENTIFYING_FIELDS) {
     const unclear = [...free].filter((definition) => !namesCronCommand(definition))
     pair(signs, unclear)
   }

@@ -47,24 +47,24 @@ function scriptsIn(text: string, isCommandLine: boolean): JobCommand[] {
 }
 
 /** The least fit of commands that don't contradict each other. */
-export const POSSIBLE = 2
-const DOUBTFUL = 1
-const OTHER = 0
+export const POSSIBLE_FIT = 2
+const DOUBTFUL_FIT = 1
+const NO_FIT = 0
 
 /** How well the command of a job fits that of a run. The best fit tells whose run it was. */
 export function commandFit(job: JobCommand, run: JobCommand): number {
-  if (job.name !== run.name || !isSamePath(job.path, run.path)) return OTHER
+  if (job.name !== run.name || !isSamePath(job.path, run.path)) return NO_FIT
   const differing = run.args.findIndex((arg, index) => arg !== job.args[index])
   const shared = differing < 0 ? run.args.length : differing
   const [isAllOfJob, isAllOfRun] = [job, run].map(({ args }) => args.length === shared)
   // Either may have more arguments: runs add a date or an id, and some name the script alone.
-  if (!isAllOfJob && !isAllOfRun) return DOUBTFUL + shared / (shared + 1)
-  return POSSIBLE + shared + (isAllOfJob && isAllOfRun ? 0.5 : 0)
+  if (!isAllOfJob && !isAllOfRun) return DOUBTFUL_FIT + shared / (shared + 1)
+  return POSSIBLE_FIT + shared + (isAllOfJob && isAllOfRun ? 0.5 : 0)
 }
 
 /** Whether both give the script the same arguments, and at least one. */
 export function startsAlike(job: JobCommand, run: JobCommand): boolean {
-  return run.args.length > 0 && commandFit(job, run) > POSSIBLE + run.args.length
+  return run.args.length > 0 && commandFit(job, run) > POSSIBLE_FIT + run.args.length
 }
 
 /** Whether both may be the same file: one path may begin in a folder further up. */

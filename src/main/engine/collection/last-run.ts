@@ -29,10 +29,10 @@ export function createDueTimes(items: readonly ScheduleItem[]): DueTimes {
 }
 
 /**
- * The later of two runs, unless it hides a failure: where a daily and a monthly job share a script, the
- * next daily run says nothing of the monthly one.
+ * Where a daily and a monthly job share a script, the next daily run says nothing of a failed monthly
+ * one.
  */
-export function tellingRun(job: number, a: Run, b: Run, dueAfter: DueTimes): Run {
+export function lastRunOrHiddenFailure(job: number, a: Run, b: Run, dueAfter: DueTimes): Run {
   const [earlier, later] = a.tMs <= b.tMs ? [a, b] : [b, a]
   const isHidden = earlier.rc && !later.rc && !isMadeGood(job, earlier, later, dueAfter)
   return isHidden ? earlier : later

@@ -4,7 +4,7 @@ import { parseRecord, text } from '../../../shared/values.ts'
 import { followLines } from '../../application/storage/follow-lines.ts'
 import { resolveReference } from '../automation-index/references.ts'
 import type { EngineFrame } from '../core/frame.ts'
-import { createDueTimes, jobsAtFault, type Run, tellingRun } from './last-run.ts'
+import { createDueTimes, jobsAtFault, lastRunOrHiddenFailure, type Run } from './last-run.ts'
 import { createOwnerFinder } from './run-owners.ts'
 import type { JobList, ListedJob } from './schedule.ts'
 
@@ -69,7 +69,7 @@ function followRuns(frame: EngineFrame, items: readonly ListedJob[]) {
       for (const job of owners.jobs) {
         const before = last.get(job)
         const isFirst = !before || isToCome(before)
-        last.set(job, isFirst ? run : tellingRun(job, before, run, dueAfter))
+        last.set(job, isFirst ? run : lastRunOrHiddenFailure(job, before, run, dueAfter))
       }
       const place = recent.findIndex((other) => isToCome(other) || other.tMs <= tMs)
       recent.splice(place < 0 ? recent.length : place, 0, run)

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import type { Answer } from '../../../../stand-ins/google-mail.ts'
 import { performMailAction } from './actions.ts'
-import { must } from './folder.ts'
+import { requireOk } from './folder.ts'
 import { buildMime } from './mime.ts'
 import { getThread, writeThreadMessages } from './store.ts'
 import { runSync } from './sync.ts'
@@ -102,7 +102,7 @@ it('asks the mailbox whom to answer when the letter was synced before that was k
     from: 'Form <noreply@forms.example>',
     replyTo: '"Diaz, Carla" <Carla@example.com>',
   })
-  const [letter] = must(getThread(threadId)).thread.messages
+  const [letter] = requireOk(getThread(threadId)).thread.messages
   const { replyTo: _forgotten, ...earlier } = letter!
   writeThreadMessages(threadId, { messages: [earlier] })
   const answer = () => performMailAction({ action: 'send-reply', threadId, body: 'Gladly' })

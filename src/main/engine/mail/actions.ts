@@ -2,7 +2,7 @@ import type { MailAction, ThreadChange } from '../../../shared/mail/actions.ts'
 import type { MailActionResult } from '../../../shared/mail/types.ts'
 import { errorMessage, record, text } from '../../../shared/values.ts'
 import { type Gmail, getGmailClient } from './auth.ts'
-import { must } from './folder.ts'
+import { requireOk } from './folder.ts'
 import { withRetry } from './retry.ts'
 import { sendNew, sendReply, UnansweredSend } from './send.ts'
 import { appendAction, applyLocalLabelChange, type LabelChange } from './store.ts'
@@ -41,7 +41,7 @@ async function perform(request: MailAction): Promise<{ answer: Answer; details?:
     return { answer: { ok: true, ...sent }, details: { messageId: sent.messageId, to: sent.to } }
   }
   const { threadId } = request
-  const { gmail } = must(getGmailClient())
+  const { gmail } = requireOk(getGmailClient())
   if (request.action === 'trash') {
     await withRetry(() => gmail.request(`/threads/${threadId}/trash`, { method: 'POST' }))
     applyLocalLabelChange(threadId, { add: ['TRASH'], remove: ['INBOX'] })

@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAwake, systemClock } from '../../application/clock.ts'
+import { startTimeLimit, systemClock } from '../../application/clock.ts'
 import { googleAddress } from '../../google/addresses.ts'
 import { type GoogleToken, type OAuthClient, requestToken } from '../../google/client.ts'
 
@@ -60,7 +60,7 @@ export async function askForConsent(
 
   try {
     await new Promise<void>((resolve, reject) => {
-      afterAwake(systemClock, LIMIT_MS, () =>
+      startTimeLimit(systemClock, LIMIT_MS, () =>
         reject(new Error('Nobody answered the consent page.')),
       )
       server.on('request', async (request, response) => {

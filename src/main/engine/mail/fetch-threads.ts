@@ -2,7 +2,7 @@ import { THREAD_ID_RE } from '../../../shared/mail/actions.ts'
 import type { MailSyncResult, MailThreadMeta } from '../../../shared/mail/types.ts'
 import { errorMessage, record, text } from '../../../shared/values.ts'
 import type { Gmail } from './auth.ts'
-import { must } from './folder.ts'
+import { requireOk } from './folder.ts'
 import { isLetter, parseGmailMessage, threadMetaFromMessages } from './message.ts'
 import { mapLimit, statusOf, withRetry } from './retry.ts'
 import { pruneThread, upsertThreads, writeThreadMessages } from './store.ts'
@@ -49,10 +49,10 @@ export async function fetchThreads(
 
   function flush(): void {
     const settled = [...gone]
-    if (gone.length > 0) must(pruneThread(gone))
+    if (gone.length > 0) requireOk(pruneThread(gone))
     if (metas.length > 0) {
       // What the operator did meanwhile is newer than this answer.
-      const { outdated: changed } = must(upsertThreads(metas, askedAt))
+      const { outdated: changed } = requireOk(upsertThreads(metas, askedAt))
       outdated.push(...changed)
       for (const { id, historyId } of metas) {
         if (changed.includes(id)) continue
@@ -112,6 +112,6 @@ function storeThread(id: string, answer: unknown): MailThreadMeta | null {
   }
   const messages = thread.messages.map(parseGmailMessage).filter(isLetter)
   if (messages.length === 0) return null
-  must(writeThreadMessages(id, { messages }))
+  requireOk(writeThreadMessages(id, { messages }))
   return threadMetaFromMessages({ id, historyId: thread.historyId }, messages)
 }

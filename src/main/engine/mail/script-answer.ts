@@ -1,5 +1,5 @@
 import { writeSync } from 'node:fs'
-import { afterAwake, systemClock } from '../../application/clock.ts'
+import { startTimeLimit, systemClock } from '../../application/clock.ts'
 
 /**
  * Runs a script for its answer, one line of JSON. It may outlive the app that started it, so it ends
@@ -9,7 +9,7 @@ export async function answerWithin(
   limitMs: number,
   work: () => Promise<{ ok: boolean }>,
 ): Promise<void> {
-  afterAwake(systemClock, limitMs, () => process.exit(1))
+  startTimeLimit(systemClock, limitMs, () => process.exit(1))
   const answer = await work()
   try {
     writeSync(1, `${JSON.stringify(answer)}\n`)

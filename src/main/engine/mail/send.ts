@@ -4,7 +4,7 @@ import { isReplyToKnown, pickReplyTarget } from '../../../shared/mail/reply-targ
 import type { MailMessage } from '../../../shared/mail/types.ts'
 import { errorMessage, record, text } from '../../../shared/values.ts'
 import { type Gmail, getGmailClient } from './auth.ts'
-import { changeStore, must } from './folder.ts'
+import { changeStore, requireOk } from './folder.ts'
 import { buildMime, type OutgoingMessage } from './mime.ts'
 import { statusOf } from './retry.ts'
 import { getThread, readState, upsertThreads, writeThreadMessages } from './store.ts'
@@ -27,7 +27,7 @@ export async function sendReply(
   const { messages, meta } = stored.thread
   const last = messages.at(-1)
   if (!last) throw new Error('thread-has-no-messages')
-  const { gmail } = must(getGmailClient())
+  const { gmail } = requireOk(getGmailClient())
   const from = ownAddress(gmail)
   const to = request.to || (await askedRecipients(threadId, from))
   if (!to) throw new Error('no-reply-target')
@@ -44,7 +44,7 @@ export async function sendReply(
 
 export async function sendNew(request: MailAction & { action: 'send-new' }): Promise<Sent> {
   const { to, subject } = request
-  const { gmail } = must(getGmailClient())
+  const { gmail } = requireOk(getGmailClient())
   return { ...(await send(gmail, { ...request, from: ownAddress(gmail) })), to, subject }
 }
 
@@ -53,7 +53,7 @@ function ownAddress(gmail: Gmail): string | null {
 }
 
 async function askedRecipients(threadId: string, own: string | null): Promise<string> {
-  const read = () => must(getThread(threadId)).thread.messages
+  const read = () => requireOk(getThread(threadId)).thread.messages
   if (!isReplyToKnown(read())) {
     const { ok, error } = await syncThread(threadId)
     if (!ok) throw new Error(error)
@@ -107,8 +107,8 @@ function optimisticAppendSent(threadId: string, id: string, message: OutgoingMes
     if (!stored.ok && stored.error !== 'not-found') return stored
     const { messages: earlier, meta } = stored.ok ? stored.thread : { messages: [], meta: null }
     const messages = [...earlier, copy]
-    must(writeThreadMessages(threadId, { messages }))
-    must(
+    requireOk(writeThreadMessages(threadId, { messages }))
+    requireOk(
       upsertThreads({
         id: threadId,
         historyId: meta?.historyId ?? null,

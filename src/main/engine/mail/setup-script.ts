@@ -9,7 +9,7 @@ import { credentialsPath, readClient } from '../../google/own-client.ts'
 import { GENERAL_TOKEN, TOKEN_FILES } from '../../google/token-files.ts'
 import { getGmailClient, SCOPES as MAIL_SCOPES, saveToken, tokenPath } from './auth.ts'
 import { askForConsent } from './consent.ts'
-import { ensureDirs, must } from './folder.ts'
+import { ensureDirs, requireOk } from './folder.ts'
 import { readState, writeState } from './records.ts'
 
 /** The one scope that covers reading, labelling and sending mail. */
@@ -70,12 +70,12 @@ function saveGeneralToken(token: GoogleToken & { client_id: string }): void {
 async function connectMailbox(path: string, token: GoogleToken): Promise<string> {
   saveToken(path, token)
   try {
-    const { gmail } = must(getGmailClient())
+    const { gmail } = requireOk(getGmailClient())
     const email = text(record(await gmail.request('/profile')).emailAddress)
     saveToken(path, { email })
     const isOther = readState().email !== email
     // The app takes the mailbox for connected once there is a sync state.
-    must(writeState({ email, ...(isOther && { historyId: null }) }))
+    requireOk(writeState({ email, ...(isOther && { historyId: null }) }))
     return `Gmail is connected: ${email}.`
   } catch (error) {
     return `Gmail isn't connected: ${errorMessage(error)}`

@@ -9,7 +9,7 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
-import { must } from './folder.ts'
+import { requireOk } from './folder.ts'
 import {
   applyLocalLabelChange,
   getThread,
@@ -198,7 +198,7 @@ it('completes once what an earlier version stored of the inbox', async () => {
   const { mailbox } = await createMailWorld()
   const thread = mailbox.deliver({ replyTo: 'carla@example.com' })
   await runSync()
-  const [letter] = must(getThread(thread)).thread.messages
+  const [letter] = requireOk(getThread(thread)).thread.messages
   const { replyTo: _unknown, ...earlier } = letter!
   writeThreadMessages(thread, { messages: [earlier] })
   writeState({ isInboxListed: undefined })

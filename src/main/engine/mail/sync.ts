@@ -2,7 +2,7 @@ import type { MailSyncResult } from '../../../shared/mail/types.ts'
 import { errorMessage, record, text } from '../../../shared/values.ts'
 import { type Gmail, getGmailClient } from './auth.ts'
 import { type FetchedThreads, fetchThreads } from './fetch-threads.ts'
-import { ensureDirs, must } from './folder.ts'
+import { ensureDirs, requireOk } from './folder.ts'
 import {
   loadState,
   type MailLabelMap,
@@ -98,7 +98,7 @@ export async function runSync({
 export async function syncThread(threadId: string): Promise<MailSyncResult> {
   const errors: NonNullable<MailSyncResult['errors']> = []
   try {
-    const { gmail } = must(getGmailClient())
+    const { gmail } = requireOk(getGmailClient())
     const { stored } = await fetchThreads(gmail, [threadId], errors)
     if (stored.size > 0) return { ok: true, synced: 1, errors }
     return { ok: false, error: errors[0]?.error ?? 'not-found', synced: 0, errors }
@@ -133,7 +133,7 @@ async function readRecentThreads(
   const waiting = (loadState()?.threadsToFetch ?? []).filter((id) => !fetched.stored.has(id))
   const threadsToFetch = [...new Set([...fetched.left, ...waiting, ...failed])]
   const known = { historyId: historyId || null, email, threadsToFetch, isInboxListed: false }
-  must(writeState({ ...known, ...times }))
+  requireOk(writeState({ ...known, ...times }))
   result.mode = 'initial'
 }
 
@@ -149,7 +149,7 @@ async function listInbox(gmail: Gmail): Promise<void> {
     .map(({ id }) => id)
   const waiting = loadState()?.threadsToFetch ?? []
   const threadsToFetch = [...new Set([...gone, ...changedSinceStored(stubs), ...waiting])]
-  must(writeState({ threadsToFetch, isInboxListed: true }))
+  requireOk(writeState({ threadsToFetch, isInboxListed: true }))
 }
 
 /** A thread as the mailbox lists it. */
@@ -226,7 +226,7 @@ async function followHistory(
       pageToken !== undefined && (pages === HISTORY_PAGE_CAP || performance.now() >= endsAt)
     // A long history is read by several runs, each from where the last one came to.
     reached = (pageToken ? text(records.at(-1)?.id) : text(page.historyId)) || reached
-    must(
+    requireOk(
       writeState({
         historyId: reached,
         threadsToFetch: [...new Set([...waiting, ...failed])],
@@ -265,7 +265,8 @@ function isCovered(recordId: string, fetchedId: string | null | undefined): bool
 async function catchUp({ gmail, failed, result, endsAt }: Run): Promise<void> {
   const waiting = new Set(loadState()?.threadsToFetch?.filter((id) => !failed.has(id)))
   if (waiting.size === 0) return
-  const keep = (ids: Iterable<string>) => must(writeState({ threadsToFetch: [...ids, ...failed] }))
+  const keep = (ids: Iterable<string>) =>
+    requireOk(writeState({ threadsToFetch: [...ids, ...failed] }))
   const onSettled = (ids: readonly string[]) => {
     for (const id of ids) waiting.delete(id)
     keep(waiting)

@@ -6,7 +6,7 @@ import { endMark } from './handover.ts'
 import { withoutOpenTerminals } from './open-terminals.ts'
 import { restoreScreen, SCREEN_REPLIES, screenQuery } from './screen-restore.ts'
 import { inputCommands } from './session-input.ts'
-import { exactly } from './session-names.ts'
+import { exactTarget } from './session-names.ts'
 import { createSessionOutput } from './session-output.ts'
 
 interface ControlClient {
@@ -67,7 +67,7 @@ export function createTmuxClient(
       const output = readOutput(chunk)
       show(output.text)
       exitCode = output.exitCode
-      if (exitCode !== undefined) end(() => command(`kill-session -t ${exactly(name)}`))
+      if (exitCode !== undefined) end(() => command(`kill-session -t ${exactTarget(name)}`))
     },
     reply(lines, ok) {
       if (waiting) {

@@ -1,4 +1,4 @@
-import { exactly } from './session-names.ts'
+import { exactTarget } from './session-names.ts'
 
 const BYTES_A_COMMAND = 1000
 const PASTE_BEGIN = Buffer.from('\x1b[200~')
@@ -6,7 +6,7 @@ const PASTE_END = Buffer.from('\x1b[201~')
 
 /** Commands that give a session what was typed, byte by byte. */
 export function inputCommands(name: string, input: Buffer): string[] {
-  const pane = `-t ${exactly(name)}:`
+  const pane = `-t ${exactTarget(name)}:`
   const pasted = pastedText(input)
   if (!pasted) {
     return pieces(input).map((piece) => {

@@ -16,6 +16,6 @@ export function survivorName(sessionId: string): string | null {
 }
 
 /** tmux takes a bare target for the beginning of a name, or for a pattern. */
-export function exactly(name: string): string {
+export function exactTarget(name: string): string {
   return `=${name}`
 }

@@ -5,7 +5,7 @@ import { classifySchedule } from '../../../shared/schedules/classify.ts'
 import { writeHealthDigest } from './digest.ts'
 import type { Filters } from './filters.ts'
 import type { MonitorSnapshot } from './monitor-snapshot.ts'
-import { collectCoreJobs, followClock, listRows, runsToShow } from './monitor-view.ts'
+import { collectCoreJobs, listRows, monitorTimes, runsToShow } from './monitor-view.ts'
 import { buildDraftAutomationRows } from './rows.ts'
 import { markSeen, newFailures, pruneAcks, toggleSeen } from './seen-failures.ts'
 
@@ -50,10 +50,10 @@ test('a job becomes late by the clock alone, and only when its runs are known fo
     job('Digest', { schedule: '0 6 * * *', lastRun: run('06:05', 'digest') }),
     job('Failed', { lastRun: run('05:00', 'failed', 2) }),
   ])
-  const lateAt = (time: string) => followClock(core, at(time)).lateRows.map(({ name }) => name)
+  const lateAt = (time: string) => monitorTimes(core, at(time)).lateRows.map(({ name }) => name)
   expect(lateAt('07:15')).toEqual([])
   expect(lateAt('07:16')).toEqual(['Brief'])
-  expect([...followClock(core, at('07:10')).lateEntries.values()]).toEqual([
+  expect([...monitorTimes(core, at('07:10')).lateEntries.values()]).toEqual([
     { dueMs: at('07:00'), hasRunSince: false, late: false },
     { dueMs: at('06:00'), hasRunSince: true, late: false },
   ])
@@ -69,7 +69,7 @@ test.each([
   'a dead job due at "%s" stays late, since the first run it missed',
   (schedule, last, grace, due) => {
     const core = collect([job('Probe', { schedule, lastRun: run(last, 'probe') })])
-    const entryAt = (time: number) => [...followClock(core, time).lateEntries.values()][0]
+    const entryAt = (time: number) => [...monitorTimes(core, time).lateEntries.values()][0]
     expect(entryAt(at(due) - 60_000)).toMatchObject({ hasRunSince: true })
     expect(entryAt(at(grace))).toMatchObject({ late: false })
     for (let time = at(grace) + 60_000; time < at('23:59'); time += 7 * 60_000) {
@@ -81,7 +81,7 @@ test.each([
 test('what comes next is what runs within the hour', () => {
   const jobs = ['08:01', '07:30', '07:00', '07:59', '07:20', '07:40']
   const core = collect(jobs.map((time) => job(time, { nextFireMs: at(time) })))
-  const names = followClock(core, at('07:00')).nextUp.map(({ name }) => name)
+  const names = monitorTimes(core, at('07:00')).nextUp.map(({ name }) => name)
   expect(names).toEqual(['07:20', '07:30', '07:40'])
 })
 
@@ -93,7 +93,7 @@ test('the list keeps its order, its scopes and what they hide', () => {
     job('By hand', { kind: 'manual', nextFireMs: null }),
     job('Broken idea', { lastRun: failed }),
   ])
-  const times = followClock(core, at('07:00'))
+  const times = monitorTimes(core, at('07:00'))
   const list = (change: Partial<Filters>) => {
     const { visibleRows, hidden } = listRows([...core.rows, ...DRAFTS], times, {
       ...FILTERS,
@@ -138,7 +138,7 @@ test('the digest names what wants attention', () => {
   const acks = markSeen({}, [core.rows[0]!], now)
   const [, ...lines] = writeHealthDigest(
     [...core.rows, ...DRAFTS],
-    followClock(core, now),
+    monitorTimes(core, now),
     acks,
     now,
   ).split('\n')

@@ -65,7 +65,7 @@ export interface MonitorTimes {
 }
 
 /** Which jobs are late at that time, and which run next. */
-export function followClock({ rows }: CoreJobs, now: number): MonitorTimes {
+export function monitorTimes({ rows }: CoreJobs, now: number): MonitorTimes {
   const lateEntries = findLateEntries(rows, now)
   return {
     lateEntries,

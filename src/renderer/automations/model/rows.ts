@@ -84,13 +84,13 @@ export function draftDomId(id: string): string {
 function mergeItem(row: AutomationRow, item: ScheduleItem): void {
   row.cron = [row.cron, item.cron].filter(Boolean).join('\n') || null
   row.nextFireMs = [row, item].sort(compareRowsByNextFire)[0]!.nextFireMs
-  row.lastRun = tellingRun(row.lastRun, item.lastRun)
+  row.lastRun = lastRunOrHiddenFailure(row.lastRun, item.lastRun)
   row.purpose ||= item.purpose
   if (hasFailed(item.lastRun)) row.status = 'failed'
 }
 
-/** The last run, unless that hid a failure at another of the job's times. */
-function tellingRun(a: RunEvent | null, b: RunEvent | null): RunEvent | null {
+/** The failure may have been at another of the job's times than the last run. */
+function lastRunOrHiddenFailure(a: RunEvent | null, b: RunEvent | null): RunEvent | null {
   if (!a || !b) return a ?? b
   if (hasFailed(a) !== hasFailed(b)) return hasFailed(a) ? a : b
   return a.tMs > b.tMs ? a : b

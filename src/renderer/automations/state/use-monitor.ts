@@ -6,7 +6,7 @@ import { useStore } from '../../workbench/store.ts'
 import type { Toaster } from '../../workbench/toaster.ts'
 import { useRequest } from '../../workbench/use-request.ts'
 import type { MonitorSnapshot } from '../model/monitor-snapshot.ts'
-import { collectCoreJobs, followClock, listRows } from '../model/monitor-view.ts'
+import { collectCoreJobs, listRows, monitorTimes } from '../model/monitor-view.ts'
 import { buildDraftAutomationRows } from '../model/rows.ts'
 import { pruneAcks } from '../model/seen-failures.ts'
 import { createMonitorActions } from './actions.ts'
@@ -51,7 +51,7 @@ export function useMonitor(root: RefObject<HTMLElement | null>, sources: Monitor
   const clock = useMinute()
   const isCoreAway = useIsCoreAway()
   const core = useMemo(() => collectCoreJobs(isCoreAway ? null : snapshot), [snapshot, isCoreAway])
-  const times = useMemo(() => followClock(core, clock), [core, clock])
+  const times = useMemo(() => monitorTimes(core, clock), [core, clock])
   const rows = useMemo(
     () => [...core.rows, ...buildDraftAutomationRows(drafts.items)],
     [core, drafts.items],

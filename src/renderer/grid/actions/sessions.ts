@@ -2,7 +2,7 @@ import type { GridPreset } from '../../workbench/grid-presets.ts'
 import type { GridCore } from '../core.ts'
 import type { GridOwnedCard, GridState } from '../grid-state.ts'
 import { type CardRect, isWhollySeen, viewportCentre } from '../rules/geometry.ts'
-import { ended, type GridChange, takeExit, takeSession } from '../rules/inventory.ts'
+import { applyExit, applySession, ended, type GridChange } from '../rules/inventory.ts'
 import { raised } from '../rules/order.ts'
 import { withRoomFor } from '../rules/places.ts'
 import { ceilingCount, endableSessions, endableText, isInScope } from '../rules/scope.ts'
@@ -142,7 +142,7 @@ export function createSessionActions(core: GridCore, canvas: CanvasActions) {
     },
 
     started(key: string, sessionId: string): void {
-      change(takeSession(state.get(), key, sessionId))
+      change(applySession(state.get(), key, sessionId))
     },
 
     notStarted(key: string): void {
@@ -152,8 +152,8 @@ export function createSessionActions(core: GridCore, canvas: CanvasActions) {
 
     /** A session may end before its terminal has told its id. */
     ended(key: string, sessionId: string, exitCode: number): void {
-      change(takeSession(state.get(), key, sessionId))
-      change(takeExit(state.get(), sessionId, exitCode))
+      change(applySession(state.get(), key, sessionId))
+      change(applyExit(state.get(), sessionId, exitCode))
     },
 
     closeSelected(): void {

@@ -49,17 +49,17 @@ export function gridEdges(state: GridState): GridEdge[] {
   }
   return [
     ...drawnCards(state).owned.flatMap(({ key, role = 'shell', parentKey }) =>
-      join(key, role, parentKey, fall),
+      join(key, role, parentKey, curveDown),
     ),
     ...(state.isCompact ? [] : subagentCards(state)).flatMap(({ key, masterKey }) =>
-      join(key, 'subagent', masterKey, fall),
+      join(key, 'subagent', masterKey, curveDown),
     ),
-    ...linkedCards(state).flatMap((key) => join(key, 'mind', MIND_NODE_ID, reach)),
+    ...linkedCards(state).flatMap((key) => join(key, 'mind', MIND_NODE_ID, curveFromMind)),
   ]
 }
 
 /** From the middle of the upper card's foot to the middle of the lower one's head. */
-function fall(from: CardRect, to: CardRect): string {
+function curveDown(from: CardRect, to: CardRect): string {
   const start = { x: from.x + from.w / 2, y: from.y + from.h }
   const end = { x: to.x + to.w / 2, y: to.y }
   const middle = (start.y + end.y) / 2
@@ -67,7 +67,7 @@ function fall(from: CardRect, to: CardRect): string {
 }
 
 /** From around the orb to a card's left side, near its head. */
-function reach(mind: CardRect, to: CardRect): string {
+function curveFromMind(mind: CardRect, to: CardRect): string {
   const orb = { x: mind.x + mind.w / 2, y: mind.y + ORB_Y }
   const end = { x: to.x, y: to.y + Math.min(40, to.h / 2) }
   const angle = Math.atan2(end.y - orb.y, end.x - orb.x)

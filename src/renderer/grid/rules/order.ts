@@ -1,8 +1,8 @@
 import type { GridState } from '../grid-state.ts'
-import { remember } from './remember.ts'
+import { memoizeLast } from './memoize-last.ts'
 import { drawnCards } from './scope.ts'
 
-const orderOf = remember(
+const orderOf = memoizeLast(
   (order: readonly string[], owned: GridState['owned'], live: GridState['live']) => {
     const drawn = new Set([...owned.map(({ key }) => key), ...live.map(({ id }) => id)])
     const keys = [...new Set([...order.filter((key) => drawn.has(key)), ...drawn])]
@@ -38,7 +38,7 @@ export function raised(order: readonly string[], key: string): string[] {
   return [...order.filter((other) => other !== key), key]
 }
 
-const levelsOf = remember((order: readonly string[], raiseOrder: readonly string[]) => {
+const levelsOf = memoizeLast((order: readonly string[], raiseOrder: readonly string[]) => {
   const levels = new Map(order.map((key, index) => [key, order.length - index]))
   for (const [index, key] of raiseOrder.entries()) {
     if (levels.has(key)) levels.set(key, order.length + 1 + index)

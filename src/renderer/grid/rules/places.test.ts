@@ -4,7 +4,7 @@ import type { LiveSessionRow } from '../../../shared/terminals/types.ts'
 import { type GridOwnedCard, type GridState, INITIAL_GRID } from '../grid-state.ts'
 import { gridEdges, linkedCards } from './edges.ts'
 import { overlap } from './geometry.ts'
-import { takeInventory } from './inventory.ts'
+import { applyInventory } from './inventory.ts'
 import { mirroredSessions } from './mirrors.ts'
 import { hasParent, movedBefore, nextCard, railOrder, stackLevel } from './order.ts'
 import { organized, placeCards, slotRect } from './places.ts'
@@ -16,7 +16,7 @@ const row = (id: string, more: Partial<LiveSessionRow> = {}): LiveSessionRow => 
 
 function withSessions(rows: readonly LiveSessionRow[], more: Partial<GridState> = {}): GridState {
   const state = { ...INITIAL_GRID, ...more }
-  const next = { ...state, ...takeInventory(state, rows, []) }
+  const next = { ...state, ...applyInventory(state, rows, []) }
   return { ...next, rects: placeCards(next) }
 }
 

@@ -2,7 +2,7 @@ import { counted } from '../../../shared/counted.ts'
 import type { AdoptedSession } from '../../../shared/grid/types.ts'
 import { isPathWithinRoot } from '../../widgets/paths.ts'
 import type { GridOwnedCard, GridState, LiveCard } from '../grid-state.ts'
-import { remember } from './remember.ts'
+import { memoizeLast } from './memoize-last.ts'
 
 interface DrawnCards {
   owned: readonly GridOwnedCard[]
@@ -15,7 +15,7 @@ export function isInScope(card: Pick<GridOwnedCard, 'root'>, root: string | null
   return root === null || card.root === null || isPathWithinRoot(card.root, root)
 }
 
-const drawn = remember(
+const drawn = memoizeLast(
   (
     root: string | null,
     owned: GridState['owned'],

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { useLastWords } from '../parts/last-words.ts'
+import { useFinishOnLeave } from '../parts/finish-on-leave.ts'
 
 interface DraftOptions {
   /** What was typed before and not saved. */
@@ -40,7 +40,7 @@ export function useDraft(
   }
   const latest = useRef(typed)
   latest.current = typed
-  useLastWords(() => void commit())
+  useFinishOnLeave(() => void commit())
 
   return {
     value: typed ?? stored,

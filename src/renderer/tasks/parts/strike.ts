@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
-import { useLastWords } from './last-words.ts'
+import { useFinishOnLeave } from './finish-on-leave.ts'
 
 /** How long a task stays struck through before it leaves its list. */
 export const TASK_DONE_ANIMATION_MS = 450
@@ -15,7 +15,7 @@ export function useStrikeThrough(complete: (task: TaskRecord) => void) {
   const latest = useRef(complete)
   latest.current = complete
 
-  useLastWords(() => {
+  useFinishOnLeave(() => {
     for (const completeNow of [...waiting.values()]) completeNow()
   })
 

@@ -15,8 +15,8 @@ import { TaskOwnerTag, taskOwner } from '../parts/TaskOwnerTag.tsx'
 import { DuePopover } from './DuePopover.tsx'
 import { type OwnerOption, ownerChoices } from './queue-view.ts'
 import { RowStatusSelect } from './RowStatusSelect.tsx'
-import { RowWays } from './RowWays.tsx'
 import styles from './TaskQueueRow.module.css'
+import { TaskRowButtons } from './TaskRowButtons.tsx'
 import type { TaskRowActions } from './task-row-actions.ts'
 
 interface TaskQueueRowProps extends TaskRowActions {
@@ -188,7 +188,7 @@ export const TaskQueueRow = memo(function TaskQueueRow(props: TaskQueueRowProps)
           ))}
         </Select>
         <RowStatusSelect task={task} tabIndex={tabIndex} onSetStatus={props.onSetStatus} />
-        <RowWays {...props} tabIndex={tabIndex} />
+        <TaskRowButtons {...props} tabIndex={tabIndex} />
       </div>
     </article>
   )

@@ -1,8 +1,8 @@
 /**
- * Keeps what `work` answers for this time. Whoever asks then, or while it works, gets the same answer.
- * A failure isn't kept.
+ * Whoever asks while `work` runs, or within this time after it, gets the same answer. A failure isn't
+ * kept.
  */
-export function keepFor<Value>(
+export function cacheFor<Value>(
   milliseconds: number,
   work: () => Value | Promise<Value>,
 ): () => Promise<Value> {

@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { DEFAULT_TENANT } from '../../shared/tasks/types.ts'
-import type { TaskBook } from '../agent-work/worker-spawns.ts'
+import type { AgentTasks } from '../agent-work/worker-spawns.ts'
 import type { WithTaskBackend } from './backend.ts'
 
 /** Keeps the work that agents are given among the tasks of the operator's own tenant. */
-export function createTaskBook(
+export function createAgentTasks(
   withTaskBackend: WithTaskBackend,
   project: () => Promise<void>,
-): TaskBook {
+): AgentTasks {
   return {
     add(input) {
       const id = randomUUID()

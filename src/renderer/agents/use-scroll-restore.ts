@@ -5,7 +5,10 @@ import { CARD_SELECTOR } from './agents-keys.ts'
  * A profile begins at its top. Back in the roster everything is where it was left: how far it was
  * scrolled, and the focus on the agent one comes from.
  */
-export function usePlaces(root: RefObject<HTMLElement | null>, selectedId: string | null): void {
+export function useScrollRestore(
+  root: RefObject<HTMLElement | null>,
+  selectedId: string | null,
+): void {
   const rosterTop = useRef(0)
   const shownId = useRef(selectedId)
 

@@ -2,11 +2,11 @@
 type Read = (isCurrent: () => boolean) => Promise<void>
 
 /**
- * Whose turn it is with an open file. Writes go one after the other, in the order they were asked for, and
- * one read after them all. No write waits for a read, which on a network drive may never end: what was
- * under way is read anew after the write, by `follow`.
+ * The writes of an open file go one after the other, in the order they were asked for, and one read
+ * after them all. No write waits for a read, which on a network drive may never end: what was under way
+ * is read anew after the write, by `follow`.
  */
-export function createFileTurns(follow: Read) {
+export function createFileQueue(follow: Read) {
   let lastWrite: Promise<unknown> = Promise.resolve()
   let writes = 0
   let current: symbol | null = null

@@ -18,7 +18,7 @@ const LATEST_MS = 60_000
  * machine keeps a copy. This is the team's store with a `listTasks` that first looks for such tasks:
  * what was changed in the copy goes there, and the copy goes. `onSettled` hears of it.
  */
-export function settleCopies(
+export function reconcileLocalCopies(
   shared: TaskStore,
   local: LocalTaskStore,
   onSettled: (tenant: string, task: TaskRecord) => void,

@@ -47,7 +47,7 @@ interface Look {
  * Asks git for the marks of folders, and keeps each answer for a while. After a change it asks sooner
  * where git is quick. Looks that no page asked for take up a fifth of the time at most.
  */
-export function createGitLooks(
+export function createGitStatusCache(
   repositoryRoot: (folder: string) => string | null,
   onLateAnswer?: (folder: string) => void,
 ) {

@@ -1,5 +1,5 @@
-/** Caches the last answer, since every card asks the same of the same state. */
-export function remember<Args extends readonly unknown[], Answer>(
+/** Every card asks the same of the same state. */
+export function memoizeLast<Args extends readonly unknown[], Answer>(
   work: (...args: Args) => Answer,
 ): (...args: Args) => Answer {
   let last: { args: Args; answer: Answer } | undefined

@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http'
-import { afterAwake, systemClock } from '../application/clock.ts'
+import { startTimeLimit, systemClock } from '../application/clock.ts'
 
 export interface Outgoing {
   method: string
@@ -15,7 +15,7 @@ const LIMIT_MS = 30_000
  * takes longer than most of the scripts that come through here run. Redirects aren't followed, as
  * nobody else is to get what was meant for the provider.
  */
-export async function exchange(
+export async function sendRequest(
   address: URL,
   { body, signal, ...options }: Outgoing,
 ): Promise<{ status: number; contents: string }> {
@@ -30,7 +30,9 @@ export async function exchange(
       )
     })
     const tooLong = `${address.hostname} didn't answer within ${LIMIT_MS / 1000} s`
-    const cancelLimit = afterAwake(systemClock, LIMIT_MS, () => sending.destroy(new Error(tooLong)))
+    const cancelLimit = startTimeLimit(systemClock, LIMIT_MS, () =>
+      sending.destroy(new Error(tooLong)),
+    )
     const fail = (error: NodeJS.ErrnoException) => {
       // When all addresses of a host fail, Node's error has no message.
       error.message ||= `${address.hostname} can't be reached (${error.code})`

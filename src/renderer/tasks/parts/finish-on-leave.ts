@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 
 /** Calls `finish` when the component is removed or the page closes, and maybe for both. */
-export function useLastWords(finish: () => void): void {
+export function useFinishOnLeave(finish: () => void): void {
   const latest = useRef(finish)
   latest.current = finish
   useEffect(() => {

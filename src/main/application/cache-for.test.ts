@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { keepFor } from './keep-for.ts'
+import { cacheFor } from './cache-for.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 test('an answer serves all who ask within its time, a failure only those who wait for it', async () => {
   const work = vi.fn<() => number>()
-  const ask = keepFor(1000, work)
+  const ask = cacheFor(1000, work)
   work.mockImplementationOnce(() => {
     throw new Error('busy')
   })

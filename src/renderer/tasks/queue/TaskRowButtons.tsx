@@ -1,17 +1,20 @@
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { personaTextColor } from '../../personas/find-persona.ts'
 import { taskOwner } from '../parts/TaskOwnerTag.tsx'
-import { chatTip, terminalTip } from '../parts/way-tips.ts'
+import { chatTip, terminalTip } from '../parts/task-button-tips.ts'
 import styles from './TaskQueueRow.module.css'
 import type { TaskRowActions } from './task-row-actions.ts'
 
-type RowWaysProps = Pick<TaskRowActions, 'onOpenDetail' | 'onOpenTerminal' | 'onOpenChat'> & {
+type TaskRowButtonsProps = Pick<
+  TaskRowActions,
+  'onOpenDetail' | 'onOpenTerminal' | 'onOpenChat'
+> & {
   task: TaskRecord
   tabIndex: number
 }
 
-/** A row's buttons for details, terminal and chat. A wide list shows them only on the row in use. */
-export function RowWays(props: RowWaysProps) {
+/** A wide list shows them only on the row in use. */
+export function TaskRowButtons(props: TaskRowButtonsProps) {
   const { task, tabIndex, onOpenDetail, onOpenTerminal, onOpenChat } = props
   const { title, project } = task
   const { persona } = taskOwner(task)
