@@ -1,6 +1,6 @@
 /**
- * Whoever asks while `work` runs, or within this time after it, gets the same answer. A failure isn't
- * kept.
+ * Keeps what `work` answers for this time. Whoever asks then, or while it works, gets the same answer.
+ * A failure isn't kept.
  */
 export function cacheFor<Value>(
   milliseconds: number,

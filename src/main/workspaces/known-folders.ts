@@ -68,7 +68,7 @@ export const isMissing = ({ path, isDrive }: ConnectedWorkspace) =>
   realPathOrSame(path) !== path ||
   (isDrive === true && !beginsDrive(path) && namesIn(path).length === 0)
 
-/** Goes by what lies at each folder's path. Answers whether the list has changed. */
+/** Updates the list by what lies at each folder's path, and answers whether it changed. */
 export function updateKnownFolders(
   known: KnownFolders,
   { isAllowed, coreRoot }: FollowRules,

@@ -10,8 +10,8 @@ export const OUTSIDE_ROOTS = 'Path is outside approved roots'
 const MAX_PATH = process.platform === 'win32' ? 32_767 : 4096
 
 /**
- * To ask before anything else is done with a path from elsewhere: looking for one that names a million
- * folders would hold this process up for minutes.
+ * Whether a path is too long to exist. To ask before anything else is done with a path from elsewhere:
+ * looking for one that names a million folders would hold this process up for minutes.
  */
 export function isPathTooLong(path: string): boolean {
   return path.length >= MAX_PATH

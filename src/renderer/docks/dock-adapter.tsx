@@ -116,8 +116,8 @@ function keepLeastSize({ style }: HTMLElement, api: DockviewApi): void {
 }
 
 /**
- * The docking library says that a tab controls a frame of its own, which stays empty, as the panels'
- * bodies lie over it.
+ * Points each tab's `aria-controls` at its panel's body. The docking library points it at a frame of
+ * its own, which stays empty, as the bodies lie over it.
  */
 function setAriaControls(api: DockviewApi): void {
   for (const { element } of api.groups) {

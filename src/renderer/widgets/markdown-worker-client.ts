@@ -7,8 +7,8 @@ let worker: Worker | null = null
 let previous: Promise<unknown> = Promise.resolve()
 
 /**
- * The worker can be ended, since some texts take the parser minutes, and nobody can list them all. Null
- * when there was no answer in time, or the text is too much to be drawn.
+ * Parses Markdown in a thread that can be ended, since some texts take the parser minutes, and nobody
+ * can list them all. Null when there was no answer in time, or the text is too much to be drawn.
  */
 export function parseMarkdownInWorker(text: MarkdownText): Promise<ParsedText | null> {
   const parsed = previous.then(() => askWorker(text))

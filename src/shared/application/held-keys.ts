@@ -24,7 +24,7 @@ const MOVING_ACTIONS: readonly (HotkeyAction | null)[] = [
   'next-tab',
 ]
 
-/** Only keys that move or type do: else one long press trashes thirty mails. */
+/** Whether a held key repeats: only to move or type. Else one long press trashes thirty mails. */
 export function repeatsWhileHeld(press: KeyPress, isTyping: boolean): boolean {
   const action = hotkeyAction(press)
   if (action || pageAction(press, isTyping)) return MOVING_ACTIONS.includes(action)

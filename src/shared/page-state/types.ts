@@ -36,8 +36,8 @@ export interface SharedText {
 }
 
 /**
- * The file's path follows. An unsaved edit outlives its tab unless the operator closes that: a reload, a
- * quit or a crash keeps it.
+ * Begins the key of an unsaved edit, before its file's path. The edit outlives its tab unless the
+ * operator closes that: a reload, a quit or a crash keeps it.
  */
 export const UNSAVED_EDIT_PREFIX = 'orrelin-os.unsaved-edit.v1:'
 const CONVERSATION_PREFIX = 'orrelin.chat.v1.'

@@ -5,8 +5,8 @@ import { namesCronCommand } from './crontab-source.ts'
 type Found = Pick<WorkspaceAutomation, 'id' | 'name' | 'schedule' | 'purpose' | 'prompt'>
 
 /**
- * The surest first. The last of each must not be empty. The operator edits definitions, and others their
- * source, so not all fields need to agree.
+ * The fields by which a job is known again, the surest first. The last of each must not be empty. The
+ * operator edits definitions, and others their source, so not all fields need to agree.
  */
 const IDENTIFYING_FIELDS: (keyof Found)[][] = [
   ['name', 'schedule', 'purpose', 'prompt'],

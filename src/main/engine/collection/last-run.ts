@@ -29,8 +29,8 @@ export function createDueTimes(items: readonly ScheduleItem[]): DueTimes {
 }
 
 /**
- * Where a daily and a monthly job share a script, the next daily run says nothing of a failed monthly
- * one.
+ * The later of two runs, unless it hides a failure: where a daily and a monthly job share a script, the
+ * next daily run says nothing of the monthly one.
  */
 export function lastRunOrHiddenFailure(job: number, a: Run, b: Run, dueAfter: DueTimes): Run {
   const [earlier, later] = a.tMs <= b.tMs ? [a, b] : [b, a]

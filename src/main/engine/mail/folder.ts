@@ -9,6 +9,7 @@ import { withLock } from './store-lock.ts'
 export type Outcome<Fields extends object = object> =
   ({ ok: true } & Fields) | { ok: false; error: string }
 
+/** Throws the error of an outcome that isn't ok, for work that can't go on without it. */
 export function requireOk<Fields extends object>(outcome: Outcome<Fields>): { ok: true } & Fields {
   if (!outcome.ok) throw new Error(outcome.error)
   return outcome

@@ -89,7 +89,7 @@ function mergeItem(row: AutomationRow, item: ScheduleItem): void {
   if (hasFailed(item.lastRun)) row.status = 'failed'
 }
 
-/** The failure may have been at another of the job's times than the last run. */
+/** The last run, unless that hid a failure at another of the job's times. */
 function lastRunOrHiddenFailure(a: RunEvent | null, b: RunEvent | null): RunEvent | null {
   if (!a || !b) return a ?? b
   if (hasFailed(a) !== hasFailed(b)) return hasFailed(a) ? a : b

@@ -1,4 +1,4 @@
-/** Every card asks the same of the same state. */
+/** Caches the last answer, since every card asks the same of the same state. */
 export function memoizeLast<Args extends readonly unknown[], Answer>(
   work: (...args: Args) => Answer,
 ): (...args: Args) => Answer {

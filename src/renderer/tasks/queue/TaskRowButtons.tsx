@@ -13,7 +13,7 @@ type TaskRowButtonsProps = Pick<
   tabIndex: number
 }
 
-/** A wide list shows them only on the row in use. */
+/** A row's buttons for details, terminal and chat. A wide list shows them only on the row in use. */
 export function TaskRowButtons(props: TaskRowButtonsProps) {
   const { task, tabIndex, onOpenDetail, onOpenTerminal, onOpenChat } = props
   const { title, project } = task
