@@ -116,13 +116,18 @@ export function createDraftsStore({ storage, bridge, locks, wait }: DraftsStoreP
   }
 }
 
-/** Whether a message is this draft as sent. Its lines may be broken otherwise, and a long text cut. */
+/**
+ * Whether a message is this draft as sent. Its lines may be broken otherwise, and a long text cut. The
+ * same person may have got the same words about something else.
+ */
 function isCopy(message: MailMessage, draft: MailDraft): boolean {
-  const { labels, to, bodyText, bodyTextTruncated } = message
+  const { threadId, labels, to, subject, bodyText, bodyTextTruncated } = message
   const words = (text: string) => text.replace(/\s+/g, '')
   const [sent, written] = [words(bodyText), words(draft.body)]
   const recipients = draft.to.toLowerCase().split(',')
+  const isReply = draft.mode === 'reply'
   return (
+    (isReply ? threadId === draft.threadId : words(subject) === words(draft.subject)) &&
     labels.includes('SENT') &&
     recipients.every((address) => to.toLowerCase().includes(address.trim())) &&
     (bodyTextTruncated ? written.startsWith(sent) : written === sent)

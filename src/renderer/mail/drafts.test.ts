@@ -208,13 +208,15 @@ it('loses and doubles nothing when the app ends while drafts are taken over', as
 })
 
 const now = Date.now()
-const copy = { labels: ['SENT'], to: 'A@b.example', bodyText: 'Hi\r\nthere!', ts: now }
+const words = { subject: '', bodyText: 'Hi\r\nthere!' }
+const copy = { labels: ['SENT'], to: 'A@b.example', ...words, ts: now }
 it.each([
   ['was still held back', null, copy, { shown: 'Hi there!' }],
   ['was sent', now + 500, copy, {}],
   ['left without a trace', 5, { ...copy, ts: 1, bodyText: 'Hi' }, { kept: 'Hi there!' }],
   ['was answered', 5, { ...copy, labels: ['INBOX'] }, { kept: 'Hi there!' }],
   ['went to somebody else', 5, { ...copy, to: 'c@b.example' }, { kept: 'Hi there!' }],
+  ['was about something else', 5, { ...copy, subject: 'Crane' }, { kept: 'Hi there!' }],
 ])('settles a message of a page that ended: it %s', async (_name, leftAt, sent, outcome) => {
   const stored = { leaving: [{ id: 'x', draft: draft('Hi there!'), leftAt }], written: 7 }
   const kept = new Map([['orrelin-os.mail.drafts.v1:old', JSON.stringify(stored)]])
@@ -231,13 +233,14 @@ it.each([
 it('forgets a message of uncertain fate when a sync brings it', async () => {
   const sent: Partial<MailMessage>[] = []
   const { drafts } = createWindows(new Map(), sent)()
-  drafts.change((state) =>
-    noteHandedOver(moveToLeaving(write(state, draft('Hi there!')), 'x'), 'x', now),
-  )
+  const answer = draft('Hi there!', 'thread-1')
+  drafts.change((state) => noteHandedOver(moveToLeaving(write(state, answer), 'x'), 'x', now))
   drafts.change((state) => restore(state, 'x', 'maybe sent'))
+  // The same words went to the same person in another thread.
+  sent.push({ ...copy, threadId: 'thread-2' })
   await drafts.dropSent()
   expect(drafts.get().kept).toMatchObject([{ mayBeSentAt: now }])
-  sent.push(copy)
+  sent.push({ ...copy, threadId: 'thread-1' })
   await drafts.dropSent()
   expect(drafts.get().kept).toEqual([])
 })
