@@ -159,12 +159,24 @@ it.each([
 })
 
 it('answers the letters that are seen, though a newer one is stored', async () => {
-  const letter = { labels: [], from: 'boss@c.example', to: '', replyTo: '' }
+  const letter = { id: '1', labels: [], from: 'boss@c.example', to: '', replyTo: '' }
   void mailbox.openThread('a')
   calls.mailThread[0]!.answer({ ok: true, thread: { messages: [letter] } })
   await settle()
   expect(await mailbox.findRecipients('a')).toBe('boss@c.example')
   expect(calls.mailThread).toHaveLength(1)
+
+  // Also where the newer one comes along with a Reply-To that was asked for.
+  void mailbox.openThread('b')
+  const messages = [{ ...letter, replyTo: undefined }]
+  calls.mailThread[1]!.answer({ ok: true, thread: { messages } })
+  await settle()
+  const found = mailbox.findRecipients('b')
+  calls.mailSync[0]!.answer({ ok: true })
+  await settle()
+  const newer = { ...letter, id: '2', from: 'client@c.example' }
+  calls.mailThread[2]!.answer({ ok: true, thread: { messages: [letter, newer] } })
+  expect(await found).toBe('boss@c.example')
 })
 
 it('leaves new letters in an open thread unread until somebody is there', async () => {

@@ -18,11 +18,14 @@ export async function findRecipients(
     const answer = await bridge.mailThread(threadId).catch(() => null)
     return answer?.ok ? answer.thread.messages : null
   }
-  let messages = seen ?? (await read())
+  const known = seen ?? (await read())
+  let messages = known
   if (!messages || !isReplyToKnown(messages)) {
     const fetched = await bridge.mailSync({ threadId }).catch(() => null)
-    if (fetched?.ok) messages = await read()
-    else {
+    if (fetched?.ok) {
+      const stored = (await read()) ?? []
+      messages = stored.filter(({ id }) => !known || known.some((one) => one.id === id))
+    } else {
       const reason = "Gmail can't be asked whether the sender wants answers at another address."
       pushToast('Check whom this answer goes to.', 'warn', reason)
     }
