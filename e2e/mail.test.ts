@@ -221,7 +221,8 @@ test('an answer without a word is for whoever is read, while others write in the
   await expect.poll(() => to.inputValue()).toBe('boss@example.com')
 
   // What the assistant writes is for whoever was read when it was asked.
-  agents.play('claude', [{ wait: 4000 }, ...claudeReply('Dear boss, no.')])
+  const toBoss = [{ wait: 4000 }, ...claudeReply('Dear boss, no.')]
+  agents.play('claude', toBoss, claudeReply('Dear client, yes.'))
   await page.getByRole('button', { name: 'Draft with Oskin' }).click()
   google.mail.deliver({ from: 'client@example.com', text: 'Well?', threadId })
   await page.getByRole('button', { name: 'Sync now' }).click()
@@ -229,7 +230,20 @@ test('an answer without a word is for whoever is read, while others write in the
   const message = page.getByLabel('Message', { exact: true })
   await expect.poll(() => message.inputValue()).toBe('Dear boss, no.')
   expect(await to.inputValue()).toBe('boss@example.com')
+  await page.getByRole('button', { name: 'Draft with Oskin' }).click()
+  await page.getByRole('button', { name: 'Replace it' }).click()
+  await expect.poll(() => message.inputValue()).toBe('Dear client, yes.')
+  expect(await to.inputValue()).toBe('client@example.com')
+
+  // Typed words stay open below another thread. Without one, the answer would pass for one to that.
+  await rows().nth(1).click()
+  await page.keyboard.press('Enter')
+  expect(await message.inputValue()).toBe('Dear client, yes.')
   await page.getByRole('button', { name: 'Discard' }).click()
+  await page.keyboard.press('r')
+  await message.waitFor()
+  await rows().nth(2).click()
+  await message.waitFor({ state: 'detached' })
 })
 
 test('z takes back a message first, then what was done before it, and drafts wait to be gone on with', async () => {

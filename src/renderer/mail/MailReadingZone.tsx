@@ -1,8 +1,8 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { pageState } from '../page-state.ts'
 import { useStore } from '../workbench/store.ts'
 import { KeptDrafts, MailReplyVoiceHint } from './DraftOffers.tsx'
-import { discard, draftKey, dropKept, openKept, write } from './drafts.ts'
+import { addressDrafted, discard, draftKey, dropKept, openKept, write } from './drafts.ts'
 import { MailComposer } from './MailComposer.tsx'
 import styles from './MailHub.module.css'
 import { MailReadingPane } from './MailReadingPane.tsx'
@@ -25,6 +25,8 @@ export function MailReadingZone({ hub, children }: MailReadingZoneProps) {
   const summaries = useStore(assistant.state, (state) => state.summaries)
   const draftBusy = useStore(assistant.state, (state) => state.draftBusy)
   const [hasVoiceHint, setVoiceHint] = useState(false)
+  /** Whom the assistant's draft answers: others may write while it is being written. */
+  const draftedFor = useRef('')
 
   function offerVoiceHint(): void {
     if (pageState.read(MAIL_VOICE_HINT_KEY) !== null) return
@@ -74,11 +76,16 @@ export function MailReadingZone({ hub, children }: MailReadingZoneProps) {
                 ? 'Oskin drafts replies from thread context. New messages are all yours.'
                 : 'Open the thread this reply belongs to first.',
             busy: draftBusy,
-            request: async () =>
-              answered
-                ? assistant.requestReplyDraft(answered, owner)
-                : { ok: false, error: 'no-thread', laneHint: false },
-            onApplied: offerVoiceHint,
+            async request() {
+              if (!answered) return { ok: false, error: 'no-thread', laneHint: false }
+              const reply = assistant.requestReplyDraft(answered, owner)
+              draftedFor.current = await mailbox.findRecipients(answered.id)
+              return reply
+            },
+            onApplied() {
+              change((drafts) => addressDrafted(drafts, draftedFor.current))
+              offerVoiceHint()
+            },
             isWanted: hub.isDraftWanted,
             onAsked: hub.onDraftAsked,
           }}

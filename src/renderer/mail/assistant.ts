@@ -44,8 +44,6 @@ const CONSULT_BACKSTOP_MS = 170_000
 const LANE_HINT_FAILURES = 2
 export const MIN_TRIAGE_THREADS = 5
 
-export type MailAssistant = ReturnType<typeof createMailAssistant>
-
 /** Asks the operations persona about the mail. What it answers is shown; it never acts by itself. */
 export function createMailAssistant(bridge: Pick<KelvoOS, 'agentConsult'>) {
   const state = createStore<AssistantState>({

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import type { MailMessage } from '../../shared/mail/types.ts'
 import {
   close,
+  closeElsewhere,
   type Drafts,
   discard,
   fillRecipients,
@@ -121,6 +122,19 @@ it('an open answer goes to whoever wrote last for as long as nothing is changed'
   const written = write(found, { ...shownDraft(found)!, body: 'Dear client' })
   expect(untouchedAnswer(written)).toBeNull()
   expect(fillRecipients(written, 'thread-1', 'boss@b.example')).toBe(written)
+  // Whoever takes all words back is about to write others, to the same person.
+  const emptied = write(written, { ...shownDraft(written)!, body: '' })
+  expect(untouchedAnswer(emptied)).toBeNull()
+  expect(fillRecipients(emptied, 'thread-1', 'boss@b.example')).toBe(emptied)
+
+  // Below another thread it would be taken for an answer to that one, unless words stand in it.
+  for (const answer of [found, emptied]) {
+    expect(closeElsewhere(answer, 'thread-1')).toBe(answer)
+    expect(shownDraft(closeElsewhere(answer, 'thread-2'))).toBeNull()
+  }
+  expect(closeElsewhere(written, 'thread-2')).toBe(written)
+  const message = open(NO_DRAFTS, draft(''))
+  expect(closeElsewhere(message, 'thread-2')).toBe(message)
 })
 
 /** Windows on the same kept texts, each of which can end. */

@@ -6,7 +6,6 @@ import { errorMessage } from '../../shared/values.ts'
 import { kelvoOS } from '../bridge.ts'
 import { pageState } from '../page-state.ts'
 import { useStore } from '../workbench/store.ts'
-import type { MailAssistant } from './assistant.ts'
 import {
   close,
   fillRecipients,
@@ -38,7 +37,7 @@ function pageDrafts(): DraftsStore {
 }
 
 /** Mail drafts, from opening the composer to the mailbox's answer. */
-export function useDrafting(mailbox: Mailbox, assistant: MailAssistant) {
+export function useDrafting(mailbox: Mailbox) {
   const { state, pushToast, queueSend, findRecipients } = mailbox
   const [drafts] = useState(pageDrafts)
   const { kept, shown, visits, leaving } = useStore(drafts, (state) => state)
@@ -62,14 +61,12 @@ export function useDrafting(mailbox: Mailbox, assistant: MailAssistant) {
     drafts.change((state) => fillRecipients(state, threadId, to))
   }
 
-  // A letter may come in while an answer stands open below its thread. It is for whoever wrote that,
-  // unless the assistant is answering the letter before.
+  // A letter may come in while an answer stands open below its thread. It is for whoever wrote that.
   const untouched = useStore(drafts, untouchedAnswer)
   const thread = useStore(state, ({ thread }) => thread)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each letter may name somebody else.
   useEffect(() => {
-    if (untouched === null || untouched !== thread?.id || assistant.state.get().draftBusy) return
-    void lookUpRecipient(untouched)
+    if (untouched !== null && untouched === thread?.id) void lookUpRecipient(untouched)
   }, [untouched, thread?.id, thread?.messages])
 
   function open(fresh: MailDraft): void {

@@ -4,6 +4,7 @@ import { kelvoOS } from '../bridge.ts'
 import { useStore } from '../workbench/store.ts'
 import { createMailAssistant, MIN_TRIAGE_THREADS } from './assistant.ts'
 import { cursorAfterRemoval, stepCursor, triageTargets } from './cursor.ts'
+import { closeElsewhere } from './drafts.ts'
 import { returnToList } from './MailThreadList.tsx'
 import { groupThreadsBySplit, isVipThread, MAIL_SPLITS, type MailSplitId } from './splits.ts'
 import { leavesInbox } from './thread-rows.ts'
@@ -32,7 +33,7 @@ export type MailHubState = ReturnType<typeof useMailHub>
 export function useMailHub(active: boolean) {
   const mailbox = useMailbox(active)
   const [assistant] = useState(() => createMailAssistant(kelvoOS))
-  const drafting = useDrafting(mailbox, assistant)
+  const drafting = useDrafting(mailbox)
   const { pushToast } = mailbox
 
   const status = useStore(mailbox.state, (state) => state.status)
@@ -79,6 +80,9 @@ export function useMailHub(active: boolean) {
     const timer = setTimeout(show, OPEN_DELAY_MS)
     return () => clearTimeout(timer)
   }, [active, isPaneOpen, cursor, messageCount, mailbox])
+
+  const { change: changeDrafts } = drafting
+  useEffect(() => changeDrafts((drafts) => closeElsewhere(drafts, cursor)), [cursor, changeDrafts])
 
   useEffect(() => {
     const timer = setTimeout(() => void mailbox.runSearch(searchText), SEARCH_DELAY_MS)
