@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { parseMarkdownInWorker } from './markdown-worker-client.ts'
 import type { ParsedText } from './parsed-text.ts'
 
@@ -54,7 +55,8 @@ function createFollower(
     const begun = performance.now()
     if (parsed) latest().place.show(parsed)
     else refused = text
-    showPlain(!parsed)
+    // At once, so that nobody finds the text twice: as it was written, and drawn.
+    flushSync(() => showPlain(!parsed))
     shown = text
     // Rests as long as the drawing took: a table that grows row by row would keep the page busy.
     await new Promise((resolve) => setTimeout(resolve, performance.now() - begun))
