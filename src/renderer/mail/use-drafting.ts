@@ -67,7 +67,7 @@ export function useDrafting(mailbox: Mailbox) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each letter may name somebody else.
   useEffect(() => {
     if (untouched !== null && untouched === thread?.id) void lookUpRecipient(untouched)
-  }, [untouched, thread?.id, thread?.messages])
+  }, [thread?.id, thread?.messages])
 
   function open(fresh: MailDraft): void {
     drafts.change((state) => show(state, fresh))
