@@ -244,6 +244,29 @@ test('an answer without a word is for whoever is read, while others write in the
   await message.waitFor()
   await rows().nth(2).click()
   await message.waitFor({ state: 'detached' })
+
+  // It waits for the assistant all the same, and leaves the keys to whoever reads on.
+  agents.play('claude', [{ wait: 1000 }, ...claudeReply('Dear sender, soon.')])
+  await page.keyboard.press('r')
+  await page.getByRole('button', { name: 'Draft with Oskin' }).click()
+  await rows().nth(3).click()
+  await expect.poll(() => message.inputValue()).toBe('Dear sender, soon.')
+  await page.keyboard.press('k')
+  expect(await message.inputValue()).toBe('Dear sender, soon.')
+  await page.getByRole('button', { name: 'Discard' }).click()
+
+  // Whoever has the composer before them writes there, though a button took the letter away.
+  const before = await rows().count()
+  await page.keyboard.press('r')
+  await message.waitFor()
+  await page.getByRole('button', { name: 'Archive (e)' }).click()
+  await expect.poll(() => rows().count()).toBe(before - 1)
+  await page.keyboard.type('See you there')
+  expect(await message.inputValue()).toBe('See you there')
+  expect(await rows().count()).toBe(before - 1)
+  await page.getByRole('button', { name: 'Discard' }).click()
+  await page.keyboard.press('z')
+  await expect.poll(() => rows().count()).toBe(before)
 })
 
 test('z takes back a message first, then what was done before it, and drafts wait to be gone on with', async () => {

@@ -6,7 +6,7 @@ import type { MailAssistantReply } from './assistant.ts'
 import type { MailDraft } from './drafts.ts'
 import { MailComposer } from './MailComposer.tsx'
 
-test('a draft that took a while leaves the focus to whoever writes to the recipients by then', async () => {
+test('a draft that took a while leaves the focus where the operator has gone on', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   let answer = (_reply: MailAssistantReply) => {}
   const oskin = {
@@ -20,6 +20,7 @@ test('a draft that took a while leaves the focus to whoever writes to the recipi
   }
   const nothing = () => {}
   const page = document.body.appendChild(document.createElement('div'))
+  const list = document.body.appendChild(document.createElement('button'))
   await act(async () =>
     createRoot(page).render(
       <MailComposer
@@ -46,4 +47,5 @@ test('a draft that took a while leaves the focus to whoever writes to the recipi
   }
   expect(await focusedAfter(ask)).toBe(message)
   expect(await focusedAfter(to!)).toBe(to)
+  expect(await focusedAfter(list)).toBe(list)
 })

@@ -29,8 +29,10 @@ export function MailComposer(props: MailComposerProps) {
     requestAnimationFrame(() => {
       const message = field.current
       if (!message) return
-      // A draft takes a while, in which the operator may have gone on to the recipients.
-      if (!isTypingBeside(message)) message.focus()
+      const focused = message.ownerDocument.activeElement
+      const isHere = focused?.contains(message) || message.parentElement!.contains(focused)
+      // A draft takes a while: the operator may have gone on to the recipients, or to other letters.
+      if (isHere && !isTypingBeside(message)) message.focus()
       message.setSelectionRange(0, 0)
       message.scrollTo({ top: 0 })
     })

@@ -35,7 +35,8 @@ interface AssistantState {
   /** By thread id. */
   summaries: Readonly<Record<string, MailSummaryEntry>>
   triage: MailTriageState
-  draftBusy: boolean
+  /** The thread whose answer is being written. */
+  drafting: string | null
 }
 
 const MAIL_ASSISTANT_PERSONA = 'oskin'
@@ -49,7 +50,7 @@ export function createMailAssistant(bridge: Pick<KelvoOS, 'agentConsult'>) {
   const state = createStore<AssistantState>({
     summaries: {},
     triage: { status: 'idle' },
-    draftBusy: false,
+    drafting: null,
   })
   let failures = 0
   let newestTriage = 0
@@ -136,12 +137,12 @@ export function createMailAssistant(bridge: Pick<KelvoOS, 'agentConsult'>) {
     },
 
     async requestReplyDraft(thread: MailOpenThread, owner: string): Promise<MailAssistantReply> {
-      if (state.get().draftBusy) return { ok: false, error: 'draft-in-flight', laneHint: false }
-      state.set({ draftBusy: true })
+      if (state.get().drafting) return { ok: false, error: 'draft-in-flight', laneHint: false }
+      state.set({ drafting: thread.id })
       try {
         return await consult(buildMailReplyDraftPrompt(thread, owner))
       } finally {
-        state.set({ draftBusy: false })
+        state.set({ drafting: null })
       }
     },
   }

@@ -114,10 +114,10 @@ export function close(drafts: Drafts): Drafts {
   return draft && !isTyped(draft) ? discard(drafts) : { ...drafts, shown: null }
 }
 
-/** Closes an answer without a word below another thread, where it would be taken for one to that. */
-export function closeElsewhere(drafts: Drafts, threadId: string | null): Drafts {
+/** Closes an answer without a word to other threads: below one, it would be taken for one to that. */
+export function closeElsewhere(drafts: Drafts, ...threadIds: (string | null)[]): Drafts {
   const draft = shownDraft(drafts)
-  const isElsewhere = draft?.mode === 'reply' && draft.threadId !== threadId
+  const isElsewhere = draft?.mode === 'reply' && !threadIds.includes(draft.threadId)
   return isElsewhere && !isTyped(draft) ? discard(drafts) : drafts
 }
 

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { isTypingTarget } from '../../shared/application/held-keys.ts'
 import type { ThreadChange } from '../../shared/mail/actions.ts'
 import { kelvoOS } from '../bridge.ts'
 import { useStore } from '../workbench/store.ts'
@@ -82,7 +83,12 @@ export function useMailHub(active: boolean) {
   }, [active, isPaneOpen, cursor, messageCount, mailbox])
 
   const { change: changeDrafts } = drafting
-  useEffect(() => changeDrafts((drafts) => closeElsewhere(drafts, cursor)), [cursor, changeDrafts])
+  useEffect(() => {
+    // Whoever is in the composer is about to write, and without it the words would act as single keys.
+    if (isTypingTarget(messageArea.current?.ownerDocument.activeElement ?? null)) return
+    const { drafting } = assistant.state.get()
+    changeDrafts((drafts) => closeElsewhere(drafts, cursor, drafting))
+  }, [cursor, changeDrafts, assistant])
 
   useEffect(() => {
     const timer = setTimeout(() => void mailbox.runSearch(searchText), SEARCH_DELAY_MS)
