@@ -1,5 +1,4 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { isTypingTarget } from '../../shared/application/held-keys.ts'
 import type { ThreadChange } from '../../shared/mail/actions.ts'
 import { kelvoOS } from '../bridge.ts'
 import { useStore } from '../workbench/store.ts'
@@ -66,7 +65,12 @@ export function useMailHub(active: boolean) {
   if (cursorRow) place.current = { list, index: cursorIndex }
   const step = (direction: 1 | -1) => {
     const index = place.current?.list === list ? place.current.index : undefined
-    setCursor(stepCursor(rows, cursor, direction, index))
+    goTo(stepCursor(rows, cursor, direction, index))
+  }
+  /** Where the operator goes to another letter. Archiving one leaves its answer open, to be written. */
+  const goTo = (id: string | null) => {
+    setCursor(id)
+    drafting.change((drafts) => closeElsewhere(drafts, id, assistant.state.get().drafting))
   }
   const openThread = isPaneOpen && loadedThread?.id === cursor ? loadedThread : null
   const targets = () => triageTargets(rows, selection, cursor)
@@ -81,14 +85,6 @@ export function useMailHub(active: boolean) {
     const timer = setTimeout(show, OPEN_DELAY_MS)
     return () => clearTimeout(timer)
   }, [active, isPaneOpen, cursor, messageCount, mailbox])
-
-  const { change: changeDrafts } = drafting
-  useEffect(() => {
-    // Whoever is in the composer is about to write, and without it the words would act as single keys.
-    if (isTypingTarget(messageArea.current?.ownerDocument.activeElement ?? null)) return
-    const { drafting } = assistant.state.get()
-    changeDrafts((drafts) => closeElsewhere(drafts, cursor, drafting))
-  }, [cursor, changeDrafts, assistant])
 
   useEffect(() => {
     const timer = setTimeout(() => void mailbox.runSearch(searchText), SEARCH_DELAY_MS)
@@ -151,7 +147,7 @@ export function useMailHub(active: boolean) {
 
   function selectThread(id: string): void {
     if (id === cursor) mailbox.noteReader()
-    setCursor(id)
+    goTo(id)
     setPaneOpen(true)
   }
 
