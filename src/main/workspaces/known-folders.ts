@@ -74,14 +74,15 @@ export function updateKnownFolders(
   { isAllowed, coreRoot }: FollowRules,
 ): boolean {
   const before = JSON.stringify(known)
-  followMoved(known)
   const { workspaces } = known
+  const whereLinksLead = (workspace: ConnectedWorkspace) => {
+    const others = workspaces.filter((one) => one !== workspace).map(({ path }) => path)
+    return followLinks(workspace.path, [coreRoot, ...others])
+  }
+  followMoved(known, whereLinksLead)
   for (const workspace of workspaces) {
-    if (realPathOrSame(workspace.path) !== workspace.path) {
-      const others = workspaces.filter((one) => one !== workspace).map(({ path }) => path)
-      const path = followLinks(workspace.path, [coreRoot, ...others])
-      if (!others.includes(path) && isAllowed(path)) workspace.path = path
-    }
+    const path = whereLinksLead(workspace)
+    if (!workspaces.some((one) => one.path === path) && isAllowed(path)) workspace.path = path
     if (!isMissing(workspace)) Object.assign(workspace, marksOf(workspace.path))
   }
   return JSON.stringify(known) !== before
@@ -116,11 +117,18 @@ function followLinks(path: string, open: readonly string[], most = MOST_LINKS): 
  * one, if what has the old name has nothing in common with them. That is then connected too, with its
  * own id.
  */
-function followMoved(known: KnownFolders): void {
+function followMoved(
+  known: KnownFolders,
+  whereLinksLead: (workspace: ConnectedWorkspace) => string,
+): void {
   const { workspaces } = known
   const away = workspaces.filter(({ path, mark }) => folderMark(path) !== mark)
-  const arrivedAt = ({ path }: ConnectedWorkspace) =>
-    away.find(({ mark }) => mark !== undefined && mark === folderMark(path))
+  const arrivedAt = (place: ConnectedWorkspace) => {
+    const path = whereLinksLead(place)
+    // A link that isn't followed stands for no folder: an agent could have left it.
+    if (realPathOrSame(path) !== path) return undefined
+    return away.find(({ mark }) => mark !== undefined && mark === folderMark(path))
+  }
   const arrivals = new Map<ConnectedWorkspace, string>()
   for (const place of away) {
     const folder = arrivedAt(place)
