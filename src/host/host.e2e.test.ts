@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -321,6 +321,7 @@ test('dialogs are answered in windows of their own', async () => {
   expect(await choose('Escape')).toBe(2)
 
   mkdirSync(join(app.folder, 'projects', 'A & B'), { recursive: true })
+  symlinkSync(app.folder, join(app.folder, 'projects', 'linked'))
   const dialog = nextDialog()
   const picked = app.host.pickFolder({ title: 'Choose', defaultPath: app.folder })
   // One is enough, however often a page asks.
@@ -330,6 +331,11 @@ test('dialogs are answered in windows of their own', async () => {
   await picker.keyboard.press('Enter')
   expect(await picker.getByRole('alert').textContent()).toBe('There is no such folder.')
   await picker.getByLabel('Folder', { exact: true }).fill('../projects')
+  await picker.keyboard.press('Enter')
+  // A link can't pass for a folder beside it.
+  await picker.getByRole('link', { name: 'linked' }).click()
+  await picker.getByText(`A link leads to ${realpathSync(app.folder)}`, { exact: true }).waitFor()
+  await picker.getByLabel('Folder', { exact: true }).fill('..')
   await picker.keyboard.press('Enter')
   await picker.getByRole('link', { name: 'A & B' }).click()
   await picker.getByText('No folders in here.').waitFor()

@@ -1,4 +1,4 @@
-import { mkdir, readdir, stat } from 'node:fs/promises'
+import { mkdir, readdir, realpath, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve } from 'node:path'
 import { visibleSigns } from '../../shared/visible-signs.ts'
@@ -25,7 +25,8 @@ export async function folderPickerStep(
   if (url.pathname === '/choose' && !refusal && !('error' in listed)) {
     return { answer: [shown] }
   }
-  const view = { folder: shown, showHidden, listed, isNew, refusal, name: isNew ? '' : name }
+  const real = await realpath(shown).catch(() => shown)
+  const view = { folder: shown, real, showHidden, listed, isNew, refusal, name: isNew ? '' : name }
   return { title: options.title, body: renderPicker(options, view) }
 }
 
@@ -84,6 +85,8 @@ function explain(code: string | undefined): string {
 
 interface PickerView {
   folder: string
+  /** Its path without links. Shown, since any folder can pass for another by a link. */
+  real: string
   showHidden: boolean
   listed: Listed
   /** The operator has just made the folder that is shown. */
@@ -107,13 +110,17 @@ function renderPicker(options: FolderPickerOptions, view: PickerView): string {
       ? `<p class="empty error" role="alert">${escapeHtml(listed.error)}</p>`
       : listed.names.map(row).join('') || '<li class="empty">No folders in here.</li>'
   const from = escapeHtml(folder)
+  const whereLinksLead =
+    view.real === folder
+      ? ''
+      : `<p class="detail">A link leads to ${escapeHtml(visibleSigns(view.real))}</p>`
   const unusable = 'error' in listed ? ' disabled' : ''
   return `<main class="picker"><h1>${escapeHtml(options.title)}</h1>
 <form class="row" action="/">${kept}<input type="hidden" name="from" value="${from}">
 <a class="button" data-up href="${link(dirname(folder))}" title="Alt+Up">Up</a>
 <a class="button" href="${link(homedir())}">Home</a>
 <input class="grow" type="text" name="folder" value="${from}" aria-label="Folder" spellcheck="false">
-<button>Go</button></form>
+<button>Go</button></form>${whereLinksLead}
 <form class="choose" action="/choose">${kept}<input type="hidden" name="folder" value="${from}">
 <ul aria-label="Folders">${content}</ul>
 ${newFolderRow(view, unusable)}

@@ -1,7 +1,7 @@
-import { mkdirSync, renameSync } from 'node:fs'
+import { mkdirSync, renameSync, rmdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, it } from 'vitest'
-import type { Page } from '../../host/api.ts'
+import type { FolderPickerOptions, Page } from '../../host/api.ts'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import type { App } from '../application/app.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
@@ -11,6 +11,7 @@ import { folderMark } from './known-folders.ts'
 const page = {} as Page
 let base: string
 let picked: string[]
+let pickedFrom: string | undefined
 let events: string[]
 let moves: unknown[]
 let workspaces: Workspaces
@@ -33,7 +34,12 @@ function open(): Workspaces {
       CORE_ROOT: join(base, 'core'),
       APPROVED_ROOTS: [],
     },
-    host: { pickFolder: async () => picked },
+    host: {
+      async pickFolder({ defaultPath }: FolderPickerOptions) {
+        pickedFrom = defaultPath
+        return picked
+      },
+    },
     windowFromEvent: () => ({}),
     sendToAllWindows(channel: string, payload: unknown) {
       events.push(channel)
@@ -56,6 +62,22 @@ it('connects a picked folder, and refreshes the watchers before the pages hear o
     'Folder does not exist',
   )
   expect(events).toHaveLength(4)
+})
+
+it('opens what a link in the place of a folder leads to only once the operator chose it', async () => {
+  const { handlers } = workspaces
+  const [outer, disk] = [join(base, 'shop'), join(base, 'disk')]
+  const inner = join(outer, 'site')
+  for (const folder of [inner, disk]) mkdirSync(folder)
+  await handlers['kelvo:addWorkspace'](page, outer, undefined)
+  const { id } = await handlers['kelvo:addWorkspace'](page, inner, undefined)
+  rmdirSync(inner)
+  symlinkSync(disk, inner)
+  expect(() => handlers['kelvo:addWorkspace'](page, inner, undefined)).toThrow("isn't there now")
+  await handlers['kelvo:locateWorkspace'](page, id)
+  expect(pickedFrom).toBe(outer)
+  picked = [inner]
+  expect(await handlers['kelvo:openFolderDialog'](page)).toMatchObject({ path: disk })
 })
 
 it('lets open files follow a folder that was renamed elsewhere and is connected again', async ({

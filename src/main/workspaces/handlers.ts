@@ -7,6 +7,7 @@ import type { App } from '../application/app.ts'
 import { envelope, type Handlers } from '../application/handlers.ts'
 import { getStatus, initWorkspace, mergeOnboardingAnswers, refreshLayer } from './layer.ts'
 import { locateLayer } from './layer-folder.ts'
+import { realPathOrSame } from './path-boundary.ts'
 import type { PathGuard } from './path-guard.ts'
 import type { ConnectedWorkspace, Registry } from './registry.ts'
 import { resolveUserWorkspace } from './user-workspace.ts'
@@ -69,7 +70,8 @@ export function folderHandlers(
     const parent = app.windowFromEvent(page)
     const [folder] = parent ? await app.host.pickFolder({ ...words, parent }) : []
     if (!folder) return null
-    const workspace = use(folder)
+    // The picker says where links lead, so that is what the operator has chosen.
+    const workspace = use(realPathOrSame(folder))
     broadcastWorkspaces()
     return workspace
   }
@@ -89,7 +91,8 @@ export function folderHandlers(
       const words = {
         title: `Where is “${workspace.name}” now?`,
         confirmLabel: 'This is it',
-        defaultPath: nearestFolder(workspace.path),
+        // Beside its old place, where an agent could have left a link to any folder.
+        defaultPath: nearestFolder(dirname(workspace.path)),
       }
       return pickFolder(page, words, (root) => registry.locateWorkspace(workspace.id, root))
     },

@@ -100,6 +100,18 @@ describe('connecting folders', () => {
     expect(followed(folder)).toBe(archive)
   })
 
+  it('takes no link for the folder whose place it has taken, connected or not', () => {
+    const [outer, folder] = [project('work'), project('work/acme')]
+    registry.addWorkspace({ root: outer })
+    const { id } = registry.addWorkspace({ root: folder })
+    rmSync(folder, { recursive: true })
+    symlinkSync(project('diary'), folder)
+    expect(() => registry.addWorkspace({ root: folder })).toThrow("isn't there now")
+    registry.removeWorkspace(id)
+    expect(() => registry.addWorkspace({ root: folder })).toThrow("isn't there now")
+    expect(registry.connectedWorkspaces()).toMatchObject([{ path: outer }])
+  })
+
   it('follows a folder that was moved, but not into a copy of it', ({ skip }) => {
     skip(!keepsMarks())
     const [folder, away] = [project('shop'), join(base, 'home', 'away')]
