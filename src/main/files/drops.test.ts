@@ -6,6 +6,7 @@ import {
   readdirSync,
   readFileSync,
   readlinkSync,
+  realpathSync,
   rmSync,
   symlinkSync,
   utimesSync,
@@ -188,6 +189,17 @@ test('the link by which the Core is known stays where it is', async () => {
   })
   expect(results).toMatchObject([{ status: 'error' }])
   expect(lstatSync(core).isSymbolicLink()).toBe(true)
+})
+
+test('a file of a Core behind a link has moved under both of its names', async () => {
+  const desk = createTestDesk({ 'a.md': '', 'to/x': '' }, { isCoreLinked: true })
+  const real = realpathSync(desk.core)
+  await desk.handlers['kelvo:dropPaths'](PAGE, [join(real, 'a.md')], join(real, 'to'))
+  const to = join(real, 'to/a.md')
+  expect(desk.pushed.slice(0, 2)).toMatchObject([
+    { channel: 'kelvo:itemMoved', payload: { from: join(real, 'a.md'), to } },
+    { channel: 'kelvo:itemMoved', payload: { from: join(desk.core, 'a.md'), to } },
+  ])
 })
 
 test('a copy is like its source', async () => {

@@ -16,6 +16,7 @@ import {
 } from '../workspaces/path-boundary.ts'
 import { isOrContains, isSamePlace } from './same-place.ts'
 import type { Stamps } from './tree-copies.ts'
+import { createCoreNaming } from './workspace-paths.ts'
 
 interface DropRules {
   roots: readonly ApprovedRoot[]
@@ -115,7 +116,10 @@ async function dropOne(src: string, folder: string, rules: DropRules): Promise<D
         })
       : { former: (await copyInto(source, place, rules.copies, false)).former, isTaken: false }
     if (isTaken) {
-      for (const from of new Set([resolve(src), source])) await rules.onMoved({ from, to: target })
+      // Tabs may know it by the link through which the Core is reached.
+      const known = rules.roots.map((root) => createCoreNaming(root.path)(source))
+      const names = new Set([resolve(src), source, ...known])
+      for (const from of names) await rules.onMoved({ from, to: target })
     }
     const placed = {
       src,
