@@ -51,6 +51,43 @@ test('a killed app has the words and tabs of someone who never rested back', asy
   expect(readFileSync(file, 'utf8')).toBe(LONG_TEXT)
 })
 
+test('the words that two windows had for one file both come back after a quit', async () => {
+  const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-both-')))
+  const core = createFixtureCore(join(folder, 'core'))
+  const file = join(core, 'plan.txt')
+  writeFileSync(file, 'one\n')
+  const first = await launchApp(core, join(folder, 'data'))
+  onTestFinished(async () => {
+    await first.stop()
+    await removeFolder(folder)
+  })
+  await enterWorkbench(first.page)
+  await openFile(first.page, file)
+  const edit = (page: Page) => page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await edit(first.page)
+  const other = await openWindow(first.page)
+  await openFile(other, file)
+  await edit(other)
+  for (const [page, words] of [
+    [first.page, 'mine'],
+    [other, 'theirs'],
+  ] as const) {
+    await page.getByRole('textbox', { name: 'plan.txt' }).press('Control+End')
+    await page.keyboard.type(words)
+  }
+  await first.stop()
+
+  const second = await launchApp(core, join(folder, 'data'))
+  onTestFinished(second.stop)
+  const shown = async (page: Page) => {
+    await page.getByRole('tab', { name: 'plan.txt' }).click()
+    await page.getByText('Your unsaved edits from last time are back.').waitFor()
+    return page.locator('.cm-content').innerText()
+  }
+  const found = [await shown(second.page), await shown(await openWindow(second.page))]
+  expect(found.sort()).toEqual(['one\nmine', 'one\ntheirs'])
+})
+
 test('what was torn out has its windows back each time, and a second main window has none of them', async () => {
   const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'orrelin-torn-out-')))
   const core = createFixtureCore(join(folder, 'core'))

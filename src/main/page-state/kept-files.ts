@@ -18,6 +18,7 @@ const RECORD_NAME = /^[0-9a-f]{64}$/
 interface KeptText {
   key: string
   size: number
+  mtimeMs: number
   /** Left out for items, which may be long and are rarely asked for. */
   text?: string
 }
@@ -37,7 +38,7 @@ export function createKeptFiles(folder: string, onDamaged: (record: DamagedRecor
   async function readKept(name: string): Promise<KeptText | null> {
     const handle = await open(join(folder, name))
     try {
-      const { size } = await handle.stat()
+      const { size, mtimeMs } = await handle.stat()
       const start = Buffer.alloc(Math.min(size, FIRST_LINE_LIMIT))
       await handle.read(start, 0, start.length, 0)
       const line = start.subarray(0, start.indexOf('\n'))
@@ -46,9 +47,9 @@ export function createKeptFiles(folder: string, onDamaged: (record: DamagedRecor
         if (RECORD_NAME.test(name)) keepDamaged(null, join(folder, name))
         return null
       }
-      if (isItemKey(key)) return { key, size }
+      if (isItemKey(key)) return { key, size, mtimeMs }
       const text = await read(key)
-      return text === null ? null : { key, size, text }
+      return text === null ? null : { key, size, mtimeMs, text }
     } finally {
       await handle.close()
     }
@@ -72,7 +73,7 @@ export function createKeptFiles(folder: string, onDamaged: (record: DamagedRecor
 
   return {
     read,
-    /** All that can be read. Removes what a killed app left unfinished. */
+    /** All that can be read, the newest last. Removes what a killed app left unfinished. */
     async list(): Promise<KeptText[]> {
       await makeFolder()
       await chmod(folder, 0o700)
@@ -82,7 +83,7 @@ export function createKeptFiles(folder: string, onDamaged: (record: DamagedRecor
       for (const name of names.filter(isUnfinished)) await rm(join(folder, name), { force: true })
       const finished = names.filter((name) => !isUnfinished(name))
       const kept = await Promise.all(finished.map((name) => readKept(name).catch(() => null)))
-      return kept.filter((one) => one !== null)
+      return kept.filter((one) => one !== null).sort((a, b) => a.mtimeMs - b.mtimeMs)
     },
 
     /** Wholly old or wholly new, and on the disk itself when it is done. Null removes the text. */

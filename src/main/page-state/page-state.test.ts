@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Page } from '../../host/api.ts'
 import type { DamagedRecord, PageStateChange } from '../../shared/page-state/types.ts'
-import { formatEdit } from '../../shared/page-state/unsaved-edit.ts'
+import { formatEdit, parseEdit } from '../../shared/page-state/unsaved-edit.ts'
 import { temporaryFolder } from '../application/test-folder.ts'
 import { createPageState } from './index.ts'
 import { createKeptFiles } from './kept-files.ts'
@@ -62,6 +62,52 @@ test('a save drops what was kept of its words, which other windows hear, and not
   await forgetSaved(page, '/business/plan.md', 'mine, and more')
   expect(await handlers['kelvo:readPageState'](page, EDIT)).toBeNull()
   expect(heard).toEqual([[{ key: EDIT, text: null }, page]])
+})
+
+/** Starts the app, and opens windows that show `/business/plan.md`. */
+function startOn(folder: string) {
+  const app = { startup: { USER_DATA: folder }, sendToAllWindows: () => {} }
+  const { handlers } = createPageState(app as never)
+  return () => {
+    const page = {} as Page
+    return {
+      read: async () => parseEdit((await handlers['kelvo:readPageState'](page, EDIT)) ?? '')?.draft,
+      async write(draft: string | null) {
+        const change = draft === null ? null : whole(formatEdit({ content: 'old', draft }))
+        expect(await handlers['kelvo:changePageState'](page, EDIT, change)).toEqual({ ok: true })
+      },
+    }
+  }
+}
+
+test.each([true, false])(
+  'different words of two windows for one file all come back, one by one (in windows: %s)',
+  async (hasTwoWindows) => {
+    const folder = temporaryFolder()
+    const openWindow = startOn(folder)
+    for (const words of ['mine', 'theirs']) await openWindow().write(words)
+
+    const openNext = startOn(folder)
+    const window = openNext()
+    const found = [await window.read()]
+    if (!hasTwoWindows) await window.write(null)
+    found.push(await (hasTwoWindows ? openNext() : window).read())
+    expect(found.sort()).toEqual(['mine', 'theirs'])
+  },
+)
+
+test('words that another window has taken up and changed come back only as it left them', async () => {
+  const folder = temporaryFolder()
+  const openWindow = startOn(folder)
+  const [one, other] = [openWindow(), openWindow()]
+  await other.write('dropped')
+  await other.write(null)
+  await one.write('mine')
+  await other.write(`${await other.read()}, and more`)
+  const window = startOn(folder)()
+  expect(await window.read()).toBe('mine, and more')
+  await window.write(null)
+  expect(await window.read()).toBeUndefined()
 })
 
 test('an unsaved edit follows its file, unless an editor was faster', async () => {

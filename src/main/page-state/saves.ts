@@ -6,6 +6,7 @@ import { HalfWritten, overwriteFile } from '../application/storage/overwrite-fil
 import { readRegularFileSync } from '../application/storage/regular-files.ts'
 import type { KeptFiles } from './kept-files.ts'
 import type { createKeptTexts } from './kept-texts.ts'
+import { keysFor } from './unsaved-edits.ts'
 
 /**
  * Saves go into the file itself, so that whoever has it open sees the new text, a container too. Until
@@ -21,7 +22,7 @@ export function createSaves(files: KeptFiles, texts: ReturnType<typeof createKep
     if (now.equals(after)) return
     if (isHalfWritten(now, before, after)) overwriteFile(path, before)
     // Editors hand over their words before they save them, so what is kept already is newer.
-    if ((await texts.read(key)) !== null) return
+    for (const edit of await keysFor(texts, key)) if ((await texts.read(edit)) !== null) return
     const whole = { id: randomUUID(), after: null, from: 0, to: 0, insert: text }
     const answer = await texts.change(key, whole)
     if (!answer.ok) throw new Error(answer.error.message)
@@ -58,7 +59,7 @@ export function createSaves(files: KeptFiles, texts: ReturnType<typeof createKep
         () => true,
         () => false,
       )
-      await texts.settled(key)
+      await Promise.all((await keysFor(texts, key)).map(texts.settled))
       let isHalf = false
       try {
         return write(isKept)
