@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { WorkspaceRecord } from '../../shared/workspaces/types.ts'
 import { kelvoOS } from '../bridge.ts'
 import { pageState } from '../page-state.ts'
-import { waitOfSession } from '../terminals/agent-wait.ts'
+import { readScreen } from '../terminals/screen-copies.ts'
 import { confirmTerminalClose } from '../terminals/terminal-close.ts'
 import { IconButton } from '../widgets/Button.tsx'
 import { RadioBar } from '../widgets/RadioBar.tsx'
@@ -51,7 +51,7 @@ export function PersonaChatRoom({ active, workspace, persona, onActivity }: Room
       ...place,
       talk: sharePersonaTalk({ ...place, storage: pageState }),
       confirmClose: confirmTerminalClose,
-      isAsked: async (sessionId) => (await waitOfSession(sessionId)) === 'question',
+      readScreen,
     })
   })
   const { conversation, consults, draft } = room.talk

@@ -39,6 +39,6 @@ export interface PersonaRoomParts {
   state: Store<PersonaRoomState>
   /** Asks the operator before running work is ended. */
   confirmClose(name: string): boolean
-  /** Whether the agent waits for a decision: a text sent to it would be taken for the answer. */
-  isAsked(sessionId: string): Promise<boolean>
+  /** What the agent's terminal shows: nothing until the agent has started. */
+  readScreen(sessionId: string): Promise<string | undefined>
 }

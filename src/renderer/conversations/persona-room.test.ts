@@ -57,7 +57,7 @@ function openPage() {
   }
   const workbenches = createPersonaWorkbenches(bridge as unknown as KelvoOS)
   const confirmClose = vi.fn(() => true)
-  const isAsked = vi.fn(async () => false)
+  const readScreen = vi.fn(async () => 'At work')
   const workspace = { id: `ws-${workspaceCount}`, path: '/shop' }
   const place = {
     bridge: bridge as unknown as KelvoOS,
@@ -70,10 +70,10 @@ function openPage() {
     bridge,
     items,
     confirmClose,
-    isAsked,
+    readScreen,
     workspace,
     async enter(talk = sharePersonaTalk(place)) {
-      const room = createPersonaRoom({ ...place, talk, confirmClose, isAsked })
+      const room = createPersonaRoom({ ...place, talk, confirmClose, readScreen })
       const leave = room.start()
       await settled()
       return {
@@ -257,13 +257,18 @@ test('work is steered by plain text, followed in every view, and ends with its l
   })
   expect(other.state.get().workbench).toMatchObject({ status: 'live', owned: false })
 
-  // Enter would answer what the program asks.
-  page.isAsked.mockResolvedValueOnce(true)
-  room.send('Not there')
-  await vi.advanceTimersByTimeAsync(200)
-  expect(page.bridge.terminalWrite).not.toHaveBeenCalled()
-  expect(room.draft.text()).toBe('Not there')
-  expect(room.state.get().notice).toContain('asks something first')
+  for (const [screen, notice] of [
+    [' \n', 'is still starting'],
+    ['❯ No\n enter to confirm', 'asks something first'],
+  ] as const) {
+    page.readScreen.mockResolvedValueOnce(screen)
+    room.draft.set('Not there')
+    room.send()
+    await vi.advanceTimersByTimeAsync(200)
+    expect(page.bridge.terminalWrite).not.toHaveBeenCalled()
+    expect(room.draft.text()).toBe('Not there')
+    expect(room.state.get().notice).toContain(notice)
+  }
 
   room.send('Blue\r\nor\x1b[201~\x03 red')
   await vi.advanceTimersByTimeAsync(200)

@@ -1,6 +1,7 @@
 import type { WorkSession } from '../../shared/agent-work/types.ts'
 import { withoutControls } from '../../shared/terminals/typed-text.ts'
 import { visibleSigns } from '../../shared/visible-signs.ts'
+import { agentWait } from '../terminals/agent-wait.ts'
 import { findCompletions } from './completions.ts'
 import {
   HAS_ENDED,
@@ -139,10 +140,14 @@ export function createWorkbenchLane(parts: WorkbenchLaneParts) {
     async steer(text: string): Promise<void> {
       const { sessionId } = live()!
       state.set({ isCollapsed: false })
-      if (await parts.isAsked(sessionId)) {
+      const screen = (await parts.readScreen(sessionId))?.trim()
+      // A program that is still starting drops what it is sent. A question takes it for the answer.
+      if (!screen || agentWait(screen) === 'question') {
         draft.set([text, draft.text()].filter(Boolean).join('\n\n'))
-        const notice = `${persona.name}'s session asks something first. Click its terminal to answer, then send this.`
-        return state.set({ notice })
+        const hint = screen
+          ? 'asks something first. Click its terminal to answer, then send this.'
+          : 'is still starting. Send this in a moment.'
+        return state.set({ notice: `${persona.name}'s session ${hint}` })
       }
       conversation.append(newQuestion(text, 'forward'))
       bridge.terminalWrite(sessionId, withoutControls(text))
