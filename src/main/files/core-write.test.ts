@@ -186,6 +186,15 @@ test('a git that dies during a commit stops no later one; a foreign lock is name
   expect(await commit()).toMatchObject({ committed: true })
 })
 
+test('a new file stays in the Core though its commit’s hook never ended', async () => {
+  const coreRoot = createTestRepository()
+  writeFiles(coreRoot, { 'new.md': 'x' })
+  writeProgram(join(coreRoot, '.git/hooks/post-commit'), '#!/bin/sh\nkill -9 $PPID\n')
+  expect(await commitCorePaths({ coreRoot, paths: ['new.md'] })).toMatchObject({ ok: false })
+  expect(lastCommit(coreRoot)).toContain('new.md')
+  expect(staged(coreRoot)).toBe('')
+})
+
 test('live credentials are recognised, names of fields are not', () => {
   const filler = 'Ab1'.repeat(8)
   const found = ['sk-', 'sk_live_', 'rk_test_', 'ghp_', 'xoxb-'].map((prefix) =>

@@ -83,7 +83,8 @@ export async function commitCorePaths({
     const left = failed.exitCode === 0 ? await findCommitLock(coreRoot) : null
     if (left) await rm(left, { force: true })
     if (staged.length === 0) return
-    await git(['rm', '--cached', '--force', '--quiet', '--ignore-unmatch', '--', ...staged])
+    // Not by `git rm --cached`: a commit that was made before git was ended would lose its files again.
+    await git(['reset', '--quiet', '--', ...staged])
   }
   if (staged.length > 0) {
     // Git's advice on ignored files is meant for a command line.
