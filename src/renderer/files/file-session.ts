@@ -91,6 +91,8 @@ function withRead(
       ...session,
       file: isSame ? file : { ...file, content: unsaved.content },
       draft: unsaved.draft,
+      // Else this page would write the edit anew, and take it from the window that types it.
+      saving: unsaved.saving ?? null,
       notice: isSame ? 'edits-restored' : 'changed-on-disk',
     }
   }

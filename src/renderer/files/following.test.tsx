@@ -111,6 +111,16 @@ test.each([
   expect([session.draft, pageState.keys().length]).toEqual([draft, kept])
 })
 
+test('a window that only shows an edit again leaves it to whoever types it', async () => {
+  const kept = formatEdit({ content: 'one', draft: 'mine', saving: 'two' })
+  pageState.write(`${UNSAVED_EDIT_PREFIX}/w/a`, kept)
+  await open('/w/a')
+  expect([session.draft, await pageState.load(`${UNSAVED_EDIT_PREFIX}/w/a`)]).toEqual([
+    'mine',
+    kept,
+  ])
+})
+
 test('a file that is deleted says so, keeps what is typed, and is saved once it is back', async () => {
   await open('/w/a')
   await change(null)
