@@ -110,6 +110,20 @@ test('words that another window has taken up and changed come back only as it le
   expect(await window.read()).toBeUndefined()
 })
 
+test('what is typed just after a removal outlives that the app ends at once', async () => {
+  const folder = temporaryFolder()
+  const texts = open(folder)
+  await texts.change(EDIT, whole('dropped'))
+  const removing = texts.change(EDIT, null)
+  // The removal is under way.
+  for (let turn = 0; turn < 20; turn += 1) await null
+  const typing = texts.change(EDIT, whole('typed'))
+  await null
+  texts.stop()
+  await Promise.all([removing, typing])
+  expect(await open(folder).read(EDIT)).toBe('typed')
+})
+
 test('an unsaved edit follows its file, unless an editor was faster', async () => {
   const texts = open(temporaryFolder())
   const edits = createUnsavedEdits(texts)

@@ -116,16 +116,20 @@ test('a page that goes sends at once what is still to be sent', async () => {
   expect(Object.fromEntries(main.kept)).toEqual({ layout: 'two tabs', [EDIT]: 'words' })
 })
 
-test('a text that another window replaced is sent whole', async () => {
-  const { main, state } = await openPage()
-  state.write(EDIT, 'mine')
-  await vi.advanceTimersByTimeAsync(1000)
-  main.kept.set(EDIT, 'theirs')
-  main.ids.set(EDIT, 'their change')
-  state.write(EDIT, 'mine again')
-  await vi.advanceTimersByTimeAsync(2000)
-  expect(main.kept.get(EDIT)).toBe('mine again')
-})
+test.each([false, true])(
+  'a text that another window replaced is sent whole (by a page that goes: %s)',
+  async (isGoing) => {
+    const { main, state } = await openPage()
+    state.write(EDIT, 'mine')
+    await vi.advanceTimersByTimeAsync(1000)
+    main.kept.set(EDIT, 'theirs')
+    main.ids.set(EDIT, 'their change')
+    state.write(EDIT, 'mine again')
+    if (isGoing) state.flushAll()
+    else await vi.advanceTimersByTimeAsync(2000)
+    expect(main.kept.get(EDIT)).toBe('mine again')
+  },
+)
 
 test('an item that another window left is found, also where the page had removed its own', async () => {
   const { main, state } = await openPage()

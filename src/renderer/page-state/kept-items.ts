@@ -115,7 +115,10 @@ export function createKeptItems(bridge: Bridge, tell: () => void) {
 
   function flush(key: string): void {
     const entry = entries.get(key)
-    if (entry && !entry.isSent) void send(key, entry)
+    if (!entry || entry.isSent) return
+    // The page may not live to hear that another window has replaced the text it would build on.
+    if (entry.sent) entry.sent.id = null
+    void send(key, entry)
   }
 
   return {
