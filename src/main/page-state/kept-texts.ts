@@ -142,6 +142,8 @@ export function createKeptTexts(
 
     read,
 
+    has: (key: string) => kept.has(key),
+
     /** Resolves once the text is on disk, or can't be written. */
     async settled(key: string): Promise<void> {
       const entry = kept.get(key)
