@@ -34,7 +34,7 @@ export function createGitDecorations({
   patience = PATIENCE_MS,
   onLateAnswer,
 }: DecorationSettings = {}) {
-  /** By folder, null outside repositories. Each request looks anew: agents may have run `git init`. */
+  /** By folder, null outside repositories. What was found once holds until the app ends. */
   const repositoryRoots = new Map<string, string | null>()
   const gitStatus = createGitStatusCache(repositoryRoot, onLateAnswer)
 
@@ -66,7 +66,6 @@ export function createGitDecorations({
      * connected folder, or one above it, hides none of the files inside.
      */
     reader(connected: readonly string[], longest = patience) {
-      repositoryRoots.clear()
       const end = performance.now() + longest
       const answers = new Map<string, GitStatuses>()
       const places = new Map<string, string>()
