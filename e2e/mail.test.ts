@@ -235,17 +235,17 @@ test('an answer without a word is for whoever is read, while others write in the
   await expect.poll(() => message.inputValue()).toBe('Dear client, yes.')
   expect(await to.inputValue()).toBe('client@example.com')
 
-  // Typed words stay open below another thread. Without one, the answer would pass for one to that.
-  await rows().nth(1).click()
-  await page.keyboard.press('Enter')
-  expect(await message.inputValue()).toBe('Dear client, yes.')
   await page.getByRole('button', { name: 'Discard' }).click()
+
+  // It stays open while other threads are read, and names its own.
   await page.keyboard.press('r')
   await message.waitFor()
   await rows().nth(2).click()
-  await message.waitFor({ state: 'detached' })
+  await page.getByTitle('Open the thread this reply belongs to first.').waitFor()
+  await page.getByRole('region', { name: 'Reply composer' }).getByText('Garden wall').waitFor()
+  expect(await to.inputValue()).toBe('client@example.com')
 
-  // It waits for the assistant all the same, and leaves the keys to whoever reads on.
+  // What the assistant wrote meanwhile leaves the keys to whoever reads on.
   agents.play('claude', [{ wait: 1000 }, ...claudeReply('Dear sender, soon.')])
   await page.keyboard.press('r')
   await page.getByRole('button', { name: 'Draft with Oskin' }).click()

@@ -23,7 +23,7 @@ export function MailReadingZone({ hub, children }: MailReadingZoneProps) {
   const problem = useStore(mailbox.state, (state) => state.threadProblem)
   const loadedThread = useStore(mailbox.state, (state) => state.thread)
   const summaries = useStore(assistant.state, (state) => state.summaries)
-  const draftBusy = useStore(assistant.state, (state) => state.drafting !== null)
+  const draftBusy = useStore(assistant.state, (state) => state.draftBusy)
   const [hasVoiceHint, setVoiceHint] = useState(false)
   /** Whom the assistant's draft answers: others may write while it is being written. */
   const draftedFor = useRef('')

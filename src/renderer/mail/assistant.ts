@@ -35,8 +35,7 @@ interface AssistantState {
   /** By thread id. */
   summaries: Readonly<Record<string, MailSummaryEntry>>
   triage: MailTriageState
-  /** The thread whose answer is being written. */
-  drafting: string | null
+  draftBusy: boolean
 }
 
 const MAIL_ASSISTANT_PERSONA = 'oskin'
@@ -50,7 +49,7 @@ export function createMailAssistant(bridge: Pick<KelvoOS, 'agentConsult'>) {
   const state = createStore<AssistantState>({
     summaries: {},
     triage: { status: 'idle' },
-    drafting: null,
+    draftBusy: false,
   })
   let failures = 0
   let newestTriage = 0
@@ -137,12 +136,12 @@ export function createMailAssistant(bridge: Pick<KelvoOS, 'agentConsult'>) {
     },
 
     async requestReplyDraft(thread: MailOpenThread, owner: string): Promise<MailAssistantReply> {
-      if (state.get().drafting) return { ok: false, error: 'draft-in-flight', laneHint: false }
-      state.set({ drafting: thread.id })
+      if (state.get().draftBusy) return { ok: false, error: 'draft-in-flight', laneHint: false }
+      state.set({ draftBusy: true })
       try {
         return await consult(buildMailReplyDraftPrompt(thread, owner))
       } finally {
-        state.set({ drafting: null })
+        state.set({ draftBusy: false })
       }
     },
   }

@@ -41,9 +41,7 @@ export function createDraftsStore({ storage, bridge, locks, wait }: DraftsStoreP
   void locks.request(ownKey, () => new Promise(() => {}))
 
   function change(next: (drafts: Drafts) => Drafts): void {
-    const before = store.get()
-    store.set(next(before))
-    if (store.get() === before) return
+    store.set(next(store.get()))
     const { written, kept, leaving } = store.get()
     const isEmpty = Object.keys(written).length + kept.length + leaving.length === 0
     if (isEmpty) storage.remove(ownKey)

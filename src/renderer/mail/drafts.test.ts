@@ -2,7 +2,6 @@ import { expect, it } from 'vitest'
 import type { MailMessage } from '../../shared/mail/types.ts'
 import {
   close,
-  closeElsewhere,
   type Drafts,
   discard,
   fillRecipients,
@@ -126,15 +125,6 @@ it('an open answer goes to whoever wrote last for as long as nothing is changed'
   const emptied = write(written, { ...shownDraft(written)!, body: '' })
   expect(untouchedAnswer(emptied)).toBeNull()
   expect(fillRecipients(emptied, 'thread-1', 'boss@b.example')).toBe(emptied)
-
-  // Below another thread it would be taken for an answer to that one, unless words stand in it.
-  for (const answer of [found, emptied]) {
-    expect(closeElsewhere(answer, 'thread-1')).toBe(answer)
-    expect(shownDraft(closeElsewhere(answer, 'thread-2'))).toBeNull()
-  }
-  expect(closeElsewhere(written, 'thread-2')).toBe(written)
-  const message = open(NO_DRAFTS, draft(''))
-  expect(closeElsewhere(message, 'thread-2')).toBe(message)
 })
 
 /** Windows on the same kept texts, each of which can end. */

@@ -114,13 +114,6 @@ export function close(drafts: Drafts): Drafts {
   return draft && !isTyped(draft) ? discard(drafts) : { ...drafts, shown: null }
 }
 
-/** Closes an answer without a word to other threads: below one, it would be taken for one to that. */
-export function closeElsewhere(drafts: Drafts, ...threadIds: (string | null)[]): Drafts {
-  const draft = shownDraft(drafts)
-  const isElsewhere = draft?.mode === 'reply' && !threadIds.includes(draft.threadId)
-  return isElsewhere && !isTyped(draft) ? discard(drafts) : drafts
-}
-
 export function discard(drafts: Drafts): Drafts {
   const { [drafts.shown ?? '']: _gone, ...written } = drafts.written
   return { ...drafts, written, shown: null }

@@ -4,7 +4,6 @@ import { kelvoOS } from '../bridge.ts'
 import { useStore } from '../workbench/store.ts'
 import { createMailAssistant, MIN_TRIAGE_THREADS } from './assistant.ts'
 import { cursorAfterRemoval, stepCursor, triageTargets } from './cursor.ts'
-import { closeElsewhere } from './drafts.ts'
 import { returnToList } from './MailThreadList.tsx'
 import { groupThreadsBySplit, isVipThread, MAIL_SPLITS, type MailSplitId } from './splits.ts'
 import { leavesInbox } from './thread-rows.ts'
@@ -65,12 +64,7 @@ export function useMailHub(active: boolean) {
   if (cursorRow) place.current = { list, index: cursorIndex }
   const step = (direction: 1 | -1) => {
     const index = place.current?.list === list ? place.current.index : undefined
-    goTo(stepCursor(rows, cursor, direction, index))
-  }
-  /** Where the operator goes to another letter. Archiving one leaves its answer open, to be written. */
-  const goTo = (id: string | null) => {
-    setCursor(id)
-    drafting.change((drafts) => closeElsewhere(drafts, id, assistant.state.get().drafting))
+    setCursor(stepCursor(rows, cursor, direction, index))
   }
   const openThread = isPaneOpen && loadedThread?.id === cursor ? loadedThread : null
   const targets = () => triageTargets(rows, selection, cursor)
@@ -147,7 +141,7 @@ export function useMailHub(active: boolean) {
 
   function selectThread(id: string): void {
     if (id === cursor) mailbox.noteReader()
-    goTo(id)
+    setCursor(id)
     setPaneOpen(true)
   }
 
