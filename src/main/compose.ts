@@ -128,7 +128,7 @@ export function composeApp(startup: StartUp, host: Host) {
         ...skillHandlers(app, { workspaces, logAction: files.logAction }),
         ...automationHandlers(app, workspaces),
         ...boardroomHandlers(app),
-        ...agentWorkHandlers(app, { workspaces, terminals, tasks: tasks.taskBook }),
+        ...agentWorkHandlers(app, { workspaces, terminals, tasks: tasks.agentTasks }),
         ...updateHandlers(updater),
         ...applicationHandlers(app, {
           state,

@@ -83,7 +83,7 @@ export async function commitCorePaths({
     const left = failed.exitCode === 0 ? await findCommitLock(coreRoot) : null
     if (left) await rm(left, { force: true })
     if (staged.length === 0) return
-    // Not by `git rm --cached`: a commit that was made before git was ended would lose its files again.
+    // If git was ended after it had made the commit, `git rm --cached` would stage the files' deletion.
     await git(['reset', '--quiet', '--', ...staged])
   }
   if (staged.length > 0) {

@@ -68,8 +68,8 @@ export function createPageState(app: App) {
     unsavedEdits,
     keepDuring: saves.keepDuring,
     /**
-     * Removes the unsaved edit of a saved file: a page that closes after saving has no time to. Windows
-     * that still show what it grew from don't hear of it, or they would keep that as unsaved.
+     * Removes the unsaved edit of a saved file: a page that closes after saving has no time to. Other
+     * windows aren't told: one that shows an older state of the edit would keep that as unsaved.
      */
     async forgetSaved(path: string, saved: string): Promise<void> {
       for (const key of await keysFor(texts, `${UNSAVED_EDIT_PREFIX}${path}`)) {

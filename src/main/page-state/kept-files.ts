@@ -88,7 +88,7 @@ export function createKeptFiles(folder: string, onDamaged: (record: DamagedRecor
 
     /** Wholly old or wholly new, and on the disk itself when it is done. Null removes the text. */
     async write(key: string, text: string | null): Promise<void> {
-      // In one step: it could take along what `writeNow` puts there meanwhile.
+      // Synchronously: a removal under way could take along the text that `writeNow` writes meanwhile.
       if (text === null) return rmSync(fileOf(key), { force: true })
       const stage = join(folder, `${randomBytes(6).toString('hex')}${STAGE_END}`)
       stages.set(key, stage)

@@ -55,7 +55,7 @@ export function createTasks(
     }),
     /** Both stores, for readings that judge for themselves which of the two answers. */
     stores: { shared, local },
-    taskBook: createAgentTasks(withTaskBackend, mirror.projectTasksToAllWorkspaces),
+    agentTasks: createAgentTasks(withTaskBackend, mirror.projectTasksToAllWorkspaces),
     refreshWorkspaceTaskFile: mirror.refreshWorkspaceTaskFile,
   }
 }

@@ -103,7 +103,7 @@ it('keeps what was added without the database in view when it is back', async ()
 })
 
 it('books the work that agents are given, and what became of it', async () => {
-  const { add: book, update } = tasks.taskBook
+  const { add: book, update } = tasks.agentTasks
   const receipt = await book({
     title: 'Grid worker: Fix the shop',
     notes: 'Fix the shop',

@@ -5,7 +5,7 @@ import type { ReplyMoment } from './open-reply.ts'
 import { advanceReply, exitProblem, limitNotice, setSpeaker, settleReply } from './reply.ts'
 import type { Turn, TurnStep } from './turn-lane.ts'
 
-/** A question that failed can be asked again. */
+/** Takes up what has newly come of a question to all seats. One that failed can be asked again. */
 export function advanceBoardTurn(turn: Turn, moment: ReplyMoment): TurnStep<Turn> {
   const [next, then] = advanceTurn(turn, moment)
   const { reply, question } = next

@@ -7,7 +7,7 @@ import type { ReplyMoment } from './open-reply.ts'
 const STILL_WORKING = 'Still working…'
 export const STARTING_AFRESH = 'starting a fresh session'
 
-/** Only while the reply goes on: how it ends is a matter of its room. */
+/** Adds to a reply what has newly come of it. How it ends is a matter of its room. */
 export function advanceReply(
   reply: Reply,
   moment: ReplyMoment,

@@ -36,7 +36,7 @@ export interface Drafts {
   leaving: readonly LeavingDraft[]
   /** The key in `written` of the draft that the composer shows; null while it is closed. */
   shown: string | null
-  /** The open answer as it was found. Any change by the operator replaces it, taken back or not. */
+  /** The answer as it was opened. The draft shown is this very object until the operator edits it. */
   untouched: MailDraft | null
   /**
    * Counts how often the operator went to the composer, which takes the focus each time. 0 where a

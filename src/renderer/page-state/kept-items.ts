@@ -116,7 +116,8 @@ export function createKeptItems(bridge: Bridge, tell: () => void) {
   function flush(key: string): void {
     const entry = entries.get(key)
     if (!entry || entry.isSent) return
-    // The page may not live to hear that another window has replaced the text it would build on.
+    // The whole text: a difference is refused if another window has replaced what it builds on, and the
+    // page may be gone by then.
     if (entry.sent) entry.sent.id = null
     void send(key, entry)
   }
