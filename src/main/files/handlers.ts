@@ -65,11 +65,11 @@ export function fileHandlers(
     'kelvo:readImageFile': (_page, targetPath) => readSave.readWorkspaceImage(text(targetPath)),
     'kelvo:readConstellationFile': async (_page, rel) => readSave.readWorkspaceFile(located(rel)),
     'kelvo:readConstellationImage': async (_page, rel) => readSave.readWorkspaceImage(located(rel)),
-    async 'kelvo:saveFile'(_page, targetPath, content) {
+    async 'kelvo:saveFile'(page, targetPath, content) {
       // Turned into text, a forgotten argument would empty the file.
       if (typeof content !== 'string') throw new Error('Only text can be saved')
       const saved = await readSave.saveWorkspaceFile(text(targetPath), content)
-      await services.forgetSaved(saved.path, content)
+      await services.forgetSaved(page, saved.path, content)
       return saved
     },
 

@@ -46,7 +46,7 @@ test('the next app finds every text, in private files whose names tell nothing',
   expect(await open(folder).list()).toMatchObject({ items: [] })
 })
 
-test('a save drops what was kept of its words and nothing newer, and only a drop is told to others', async () => {
+test('a save drops what was kept of its words and nothing newer, which other windows hear once', async () => {
   const heard: unknown[] = []
   const app = {
     startup: { USER_DATA: temporaryFolder() },
@@ -57,13 +57,13 @@ test('a save drops what was kept of its words and nothing newer, and only a drop
   const page = {} as Page
   const edit = whole(formatEdit({ content: 'old', draft: 'mine, and more' }))
   await handlers['kelvo:changePageState'](page, EDIT, edit)
-  await forgetSaved('/business/plan.md', 'mine')
+  await forgetSaved(page, '/business/plan.md', 'mine')
   expect([await handlers['kelvo:readPageState'](page, EDIT), heard]).toEqual([edit.insert, []])
-  await forgetSaved('/business/plan.md', 'mine, and more')
+  await forgetSaved(page, '/business/plan.md', 'mine, and more')
   expect(await handlers['kelvo:readPageState'](page, EDIT)).toBeNull()
   // The page that saved removes its edit too.
   await handlers['kelvo:changePageState'](page, EDIT, null)
-  expect(heard).toEqual([])
+  expect(heard.splice(0)).toEqual([[{ key: EDIT, text: 'mine, and more' }, page]])
   await handlers['kelvo:changePageState'](page, EDIT, edit)
   await handlers['kelvo:changePageState'](page, EDIT, null)
   expect(heard).toEqual([[{ key: EDIT, text: null }, page]])

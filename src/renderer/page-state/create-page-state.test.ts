@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { formatEdit } from '../../shared/page-state/unsaved-edit.ts'
 import { createMain, openPage } from '../test-page-state.ts'
 
 vi.useFakeTimers()
@@ -33,6 +34,22 @@ test.each([false, true])(
     one.remove(EDIT)
     await vi.advanceTimersByTimeAsync(2000)
     expect(main.kept.has(EDIT)).toBe(false)
+  },
+)
+
+test.each([
+  ['mine, and more', false],
+  ['theirs', true],
+])(
+  'an edit that another window took up, and saved as "%s", is kept on: %s',
+  async (saved, isKept) => {
+    const { main, state } = await openPage()
+    state.write(EDIT, formatEdit({ content: 'old', draft: 'mine' }))
+    await vi.advanceTimersByTimeAsync(2000)
+    main.kept.delete(EDIT)
+    for (const hear of main.pages) hear({ key: EDIT, text: saved })
+    await vi.advanceTimersByTimeAsync(2000)
+    expect(main.kept.has(EDIT)).toBe(isKept)
   },
 )
 

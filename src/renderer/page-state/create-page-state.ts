@@ -56,7 +56,7 @@ export function createPageState(bridge: Bridge): PageState {
   const isOwned = (key: string) => isItemKey(key) && !isConversation(key)
   const partOf = (key: string) => (isOwned(key) ? items : texts)
   bridge.onSharedTextChanged(({ key, text }) => {
-    if (isOwned(key)) items.hearRemoved(key)
+    if (isOwned(key)) items.hearRemoved(key, text)
     else texts.hear(key, text)
   })
   const knownKeys = () => [...texts.keys(), ...items.keys()]

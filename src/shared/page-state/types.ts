@@ -29,7 +29,10 @@ export type PageStateAnswer =
   | { ok: true }
   | { ok: false; error: { kind: 'unknown-base' | 'refused' | 'not-written'; message: string } }
 
-/** A text that all windows share; null when it was removed. */
+/**
+ * A text that all windows share, or what a window has saved of its unsaved edit of a file. Null when that
+ * was removed.
+ */
 export interface SharedText {
   key: string
   text: string | null
