@@ -75,10 +75,7 @@ export function updateKnownFolders(
 ): boolean {
   const before = JSON.stringify(known)
   const { workspaces } = known
-  const whereLinksLead = (workspace: ConnectedWorkspace) => {
-    const others = workspaces.filter((one) => one !== workspace).map(({ path }) => path)
-    return followLinks(workspace.path, [coreRoot, ...others])
-  }
+  const whereLinksLead = ({ path }: ConnectedWorkspace) => followLinks(path, known, coreRoot)
   followMoved(known, whereLinksLead)
   for (const workspace of workspaces) {
     const path = whereLinksLead(workspace)
@@ -98,7 +95,12 @@ interface FollowRules {
  * A link in the place of a folder says where it was moved, as to another disk. One inside an open folder
  * isn't followed: an agent that may write nowhere else could have left it to open any folder at all.
  */
-function followLinks(path: string, open: readonly string[], most = MOST_LINKS): string {
+export function followLinks(place: string, { workspaces }: KnownFolders, coreRoot: string): string {
+  const others = workspaces.map(({ path }) => path).filter((path) => path !== place)
+  return followOutside([coreRoot, ...others], place)
+}
+
+function followOutside(open: readonly string[], path: string, most = MOST_LINKS): string {
   const [link] = findLinks(path)
   if (!link) {
     // Where case doesn't count, a folder that was renamed only in case is still found.
@@ -109,7 +111,7 @@ function followLinks(path: string, open: readonly string[], most = MOST_LINKS): 
   if (open.some(isLeftWithin) || most === 0) return path
   // Link by link: an agent that swaps links meanwhile could get another folder past the checks.
   const target = resolve(dirname(link), readlinkSync(link), relative(link, path))
-  return followLinks(target, open, most - 1)
+  return followOutside(open, target, most - 1)
 }
 
 /**

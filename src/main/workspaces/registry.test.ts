@@ -100,7 +100,15 @@ describe('connecting folders', () => {
     expect(followed(folder)).toBe(archive)
   })
 
-  it('takes no link for the folder whose place it has taken, connected or not', () => {
+  it('connects a folder by its old place where the operator has left a link', () => {
+    const [folder, disk] = [project('shop'), join(base, 'disk')]
+    registry.removeWorkspace(registry.addWorkspace({ root: folder }).id)
+    renameSync(folder, disk)
+    symlinkSync(disk, folder)
+    expect(registry.addWorkspace({ root: folder })).toMatchObject({ path: disk })
+  })
+
+  it('takes no link inside an open folder for one whose place it has taken, connected or not', () => {
     const [outer, folder] = [project('work'), project('work/acme')]
     registry.addWorkspace({ root: outer })
     const { id } = registry.addWorkspace({ root: folder })
