@@ -140,6 +140,23 @@ it('shows the thread that was asked for last, and marks it read once', async () 
   expect(sent()).toEqual([['mark-read', { threadId: 'b' }]])
 })
 
+it('stays in an open thread while another one, passed on the way back to it, still loads', async () => {
+  const answer = (call: number) =>
+    calls.mailThread[call]!.answer({ ok: true, thread: { messages: [{}] } })
+  void mailbox.openThread('a')
+  answer(0)
+  await settle()
+  void mailbox.openThread('a', 1)
+  expect(calls.mailThread).toHaveLength(1)
+
+  void mailbox.openThread('b', 1)
+  void mailbox.openThread('a', 1)
+  answer(2)
+  answer(1)
+  await settle()
+  expect(mailbox.state.get()).toMatchObject({ thread: { id: 'a' }, threadLoading: false })
+})
+
 it.each([
   [true, 'carla@c.example', []],
   [false, 'noreply@c.example', ['Check whom this answer goes to.']],
@@ -188,7 +205,7 @@ it('leaves new letters in an open thread unread until somebody is there', async 
   mailbox.noteReader()
   void mailbox.openThread('a')
   await answer(false)
-  void mailbox.refreshThread()
+  void mailbox.openThread('a', 1)
   await answer(true)
   expect(mailbox.state.get().thread?.unread).toBe(true)
   expect(sent()).toEqual([])

@@ -119,12 +119,12 @@ export function createMailbox(bridge: MailBridge) {
     else newsIn = id
   }
 
-  const openThread = (id: string) => showThread(id, true)
-
-  /** Loads the open thread again, since messages have come or gone. */
-  async function refreshThread(): Promise<void> {
+  /** Opens a thread, or loads the open one again if messages have come or gone. */
+  async function openThread(id: string, messageCount?: number): Promise<void> {
     const { thread } = state.get()
-    if (thread && thread.id === wanted) await showThread(thread.id, false)
+    // A thread passed on the way here may still be loading, and would take the open one's place.
+    if (thread?.id !== id || wanted !== id) await showThread(id, true)
+    else if (thread.messages.length !== messageCount) await showThread(id, false)
   }
 
   /** Called when the operator does something in the open thread: its new mail then counts as read. */
@@ -134,7 +134,8 @@ export function createMailbox(bridge: MailBridge) {
   }
 
   async function showSent(threadId: string | null): Promise<void> {
-    if (threadId !== null && threadId === state.get().thread?.id) await refreshThread()
+    const isShown = threadId === wanted && threadId === state.get().thread?.id
+    if (threadId !== null && isShown) await showThread(threadId, false)
     void refreshList()
   }
 
@@ -196,7 +197,6 @@ export function createMailbox(bridge: MailBridge) {
     refreshStatus,
     refreshList,
     openThread,
-    refreshThread,
     noteReader,
     closeThread,
     findRecipients(threadId: string): Promise<string> {

@@ -72,11 +72,7 @@ export function useMailHub(active: boolean) {
   const messageCount = cursorRow?.messageCount
   useEffect(() => {
     if (!active || !isPaneOpen || cursor === null) return
-    const { thread } = mailbox.state.get()
-    const isOpen = thread?.id === cursor
-    if (isOpen && thread.messages.length === messageCount) return
-    const show = () => (isOpen ? mailbox.refreshThread() : mailbox.openThread(cursor))
-    const timer = setTimeout(show, OPEN_DELAY_MS)
+    const timer = setTimeout(() => void mailbox.openThread(cursor, messageCount), OPEN_DELAY_MS)
     return () => clearTimeout(timer)
   }, [active, isPaneOpen, cursor, messageCount, mailbox])
 
