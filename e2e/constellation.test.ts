@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { tearOut } from '../stand-ins/drag-tab.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { clickNode, graphFrame } from '../stand-ins/graph-on-page.ts'
 import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
@@ -147,14 +148,7 @@ test('in a window of its own the graph is read again, though its document is gon
       await window.kelvoOS.getConstellation(workspaces.find(({ name }) => name === 'crowd')!.id)
     })
   }
-  const opened = page.context().waitForEvent('page')
-  const { x, y } = (await tab('Workspace').boundingBox())!
-  await page.mouse.move(x + 30, y + 12)
-  await page.mouse.down()
-  await page.mouse.move(600, 300, { steps: 5 })
-  await page.mouse.move(5000, 300)
-  await page.mouse.up()
-  const popout = await opened
+  const popout = await tearOut(page, 'top', 'Workspace')
   await clickNode(popout, 'root')
   await popout.getByRole('region', { name: 'Selected node' }).getByText('shop').waitFor()
   await popout.keyboard.press('Escape')

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { readText } from '../src/main/application/storage/files.ts'
-import { dragTab } from '../stand-ins/drag-tab.ts'
+import { tearOut } from '../stand-ins/drag-tab.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { openView } from '../stand-ins/open-view.ts'
@@ -108,12 +108,12 @@ test('what was torn out has its windows back each time, and a second main window
   }
   await enterWorkbench(app.page)
   await openView(app.page, 'mind')
-  await dragTab(app.page, 'top', 'Orrelin Mind', 5000, 300)
+  await tearOut(app.page, 'top', 'Orrelin Mind')
   await expect.poll(tabs).toEqual(['Orrelin Mind'])
   await app.page.bringToFront()
   await app.page.keyboard.press('Control+j')
   await app.page.locator('[data-dock="bottom"] .terminal-active').waitFor()
-  await dragTab(app.page, 'bottom', 'Terminal', 5000, 300)
+  await tearOut(app.page, 'bottom', 'Terminal')
   await expect.poll(tabs).toEqual(['Orrelin Mind', 'Terminal'])
   // The panel has a terminal of its own again, which must not take the other's place.
   await app.page.bringToFront()

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { tearOut } from '../stand-ins/drag-tab.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { createFixtureCore } from '../stand-ins/fixture-core.ts'
 import { type GoogleStandIn, startGoogleStandIn } from '../stand-ins/google.ts'
@@ -367,14 +368,7 @@ test('a message that is held back leaves once when the page or the app goes, and
 
 test('the inbox goes by single keys in a window of its own, also when a key took the focus away', async () => {
   const before = await rows().count()
-  const opened = page.context().waitForEvent('page')
-  const { x, y } = (await page.getByRole('tab', { name: 'Mail' }).boundingBox())!
-  await page.mouse.move(x + 30, y + 12)
-  await page.mouse.down()
-  await page.mouse.move(600, 300, { steps: 5 })
-  await page.mouse.move(5000, 300)
-  await page.mouse.up()
-  const popout = await opened
+  const popout = await tearOut(page, 'top', 'Mail')
   await popout.bringToFront()
   const threads = popout.getByRole('listbox', { name: 'Threads' }).getByRole('option')
   await threads.nth(1).click()

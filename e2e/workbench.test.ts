@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { temporaryFolder } from '../src/main/application/test-folder.ts'
-import { dragTab } from '../stand-ins/drag-tab.ts'
+import { dragTab, tearOut } from '../stand-ins/drag-tab.ts'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { openView } from '../stand-ins/open-view.ts'
 import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
@@ -58,9 +58,7 @@ test('a live shell moves to the other dock, into a window of its own, and back',
   await tab('top', 'Terminal').waitFor()
   await expectMarkFrom(page, 'moved')
 
-  const opened = page.context().waitForEvent('page')
-  await dragTab(page, 'top', 'Terminal', 5000, 300)
-  const popout = await opened
+  const popout = await tearOut(page, 'top', 'Terminal')
   await popout.getByRole('tab', { name: 'Terminal' }).waitFor()
   await popout.bringToFront()
   expect(await popout.evaluate(() => 'kelvoOS' in window)).toBe(false)
