@@ -325,7 +325,7 @@ test('dialogs are answered in windows of their own', async () => {
   const dialog = nextDialog()
   const picked = app.host.pickFolder({ title: 'Choose', defaultPath: app.folder })
   // One is enough, however often a page asks.
-  expect(await app.host.pickFolder({ title: 'Again' })).toEqual([])
+  expect(await app.host.pickFolder({ title: 'Choose' })).toEqual([])
   const picker = await dialog
   await picker.getByLabel('Folder', { exact: true }).fill('nowhere')
   await picker.keyboard.press('Enter')
@@ -349,6 +349,23 @@ test('dialogs are answered in windows of their own', async () => {
   await picker.locator('.main:focus').waitFor()
   picker.keyboard.press('Enter').catch(() => {})
   expect(await picked).toEqual([join(app.folder, 'projects', 'A & B', 'C "1"')])
+})
+
+test('a folder that is picked answers the latest question, and none before it', async () => {
+  const ask = async (title: string) => {
+    const opened = app.browser.contexts()[0]!.waitForEvent('page')
+    const picked = app.host.pickFolder({ title, defaultPath: app.folder })
+    const picker = await opened
+    await picker.getByRole('heading', { name: title }).waitFor()
+    return { picker, picked }
+  }
+  const first = await ask('Where is “Shop” now?')
+  const second = await ask('Where is “Blog” now?')
+  second.picker
+    .getByRole('button', { name: 'Choose this folder' })
+    .click()
+    .catch(() => {})
+  expect(await Promise.all([first.picked, second.picked])).toEqual([[], [app.folder]])
 })
 
 test('a crashed frame comes back in its page, and a crashed page in its window', async () => {

@@ -17,7 +17,7 @@ const BOX_SIZE = { width: 480, height: 240 }
 
 export function createDialogs(deps: DialogsDeps): Pick<Host, 'pickFolder' | 'showMessageBox'> {
   /** Folder pickers that are open, by the window that each belongs to. */
-  const pickers = new Map<HostWindow | null, Promise<Target>>()
+  const pickers = new Map<HostWindow | null, { title: string; opened: Promise<Target> }>()
 
   async function show<Answer>(
     opened: Promise<Target>,
@@ -50,18 +50,22 @@ export function createDialogs(deps: DialogsDeps): Pick<Host, 'pickFolder' | 'sho
     async pickFolder(options) {
       const parent = options.parent ?? null
       const earlier = pickers.get(parent)
-      if (earlier) {
+      if (earlier?.title === options.title) {
         // Asked for again, most likely because the open picker lies behind the window.
-        const { session } = await earlier
+        const { session } = await earlier.opened
         if (!deps.isHeadless) await session.send('Page.bringToFront').catch(() => {})
         return []
       }
-      const opened = deps.targets.open('dialog', PICKER_SIZE)
-      pickers.set(parent, opened)
+      // A folder that is meant for the new question must not answer the earlier one.
+      earlier?.opened.then(deps.targets.close, () => {})
+      const picker = { title: options.title, opened: deps.targets.open('dialog', PICKER_SIZE) }
+      pickers.set(parent, picker)
       try {
-        return await show(opened, PICKER_SIZE, parent, [], (url) => folderPickerStep(options, url))
+        return await show(picker.opened, PICKER_SIZE, parent, [], (url) =>
+          folderPickerStep(options, url),
+        )
       } finally {
-        pickers.delete(parent)
+        if (pickers.get(parent) === picker) pickers.delete(parent)
       }
     },
     showMessageBox: (options) =>

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type { FolderPickerOptions, Page } from '../../host/api.ts'
 import { text } from '../../shared/values.ts'
+import { distinctName } from '../../shared/workspaces/distinct-name.ts'
 import type { ExternalOpenItem, LayerInstallResult } from '../../shared/workspaces/types.ts'
 import type { App } from '../application/app.ts'
 import { envelope, type Handlers } from '../application/handlers.ts'
@@ -89,7 +90,7 @@ export function folderHandlers(
       const workspace = workspaces.find((known) => known.id === text(id))
       if (!workspace?.path) throw new Error('Workspace not found')
       const words = {
-        title: `Where is “${workspace.name}” now?`,
+        title: `Where is “${distinctName(workspace, workspaces)}” now?`,
         confirmLabel: 'This is it',
         // Beside its old place, where an agent could have left a link to any folder.
         defaultPath: nearestFolder(dirname(workspace.path)),
