@@ -149,6 +149,23 @@ it('starts afresh when the mailbox has forgotten, and drops what left the inbox 
   expect(readState()).toMatchObject({ email: 'dana@harbor.example', threadsToFetch: [] })
 })
 
+it('begins afresh after another mailbox was connected while it ran', async () => {
+  const { google } = await createMailWorld()
+  await runSync()
+  google.behavior.mishap = (request) => {
+    // What the setup script writes.
+    if (request.endsWith('/history')) writeState({ email: 'kim@harbor.example', historyId: null })
+    return undefined
+  }
+  await runSync()
+  google.behavior.mishap = (request) =>
+    request.endsWith('/profile')
+      ? [200, { emailAddress: 'kim@harbor.example', historyId: '1000' }]
+      : undefined
+  expect(await runSync()).toMatchObject({ mode: 'initial' })
+  expect(readState().email).toBe('kim@harbor.example')
+})
+
 it('does not bring back what was archived while it ran', async () => {
   const { google, mailbox } = await createMailWorld()
   const thread = mailbox.deliver()

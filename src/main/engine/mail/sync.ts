@@ -82,7 +82,7 @@ export async function runSync({
     // The history ids of another mailbox mean nothing in this one.
     const isSameMailbox = !state.email || !email || state.email === email
     const canFollow = !full && Boolean(state.historyId) && isSameMailbox
-    if (!canFollow || !(await followHistory(run, state))) {
+    if (!canFollow || !(await followHistory(run, { ...state, email: email ?? state.email }))) {
       if (canFollow) result.staleHistory = true
       await readRecentThreads(run, { email, historyId: text(profile.historyId) })
     }
@@ -228,6 +228,8 @@ async function followHistory(
     reached = (pageToken ? text(records.at(-1)?.id) : text(page.historyId)) || reached
     requireOk(
       writeState({
+        // Another mailbox may have been connected meanwhile, and this history id isn't one of its own.
+        email: state.email,
         historyId: reached,
         threadsToFetch: [...new Set([...waiting, ...failed])],
         ...((!pageToken || isCutShort) && { lastSyncAt: new Date().toISOString() }),
