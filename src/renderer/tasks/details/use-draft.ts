@@ -4,8 +4,10 @@ import { useFinishOnLeave } from '../parts/finish-on-leave.ts'
 interface DraftOptions {
   /** What was typed before and not saved. */
   kept?: string | null
-  /** Called with every text that waits to be saved, and with null when none does. */
-  onKeep?: (text: string | null, base: string) => void
+  /** Called with every text that waits to be saved. */
+  onKeep?: (text: string, base: string) => void
+  /** Called as a save begins, and its answer once the text is saved. */
+  onSave?: () => () => void
 }
 
 /**
@@ -16,7 +18,7 @@ interface DraftOptions {
 export function useDraft(
   stored: string,
   save: (text: string, base: string) => Promise<boolean>,
-  { kept = null, onKeep }: DraftOptions = {},
+  { kept = null, onKeep, onSave }: DraftOptions = {},
 ) {
   const [typed, setTyped] = useState(kept)
   const sent = useRef<string | null>(null)
@@ -28,6 +30,7 @@ export function useDraft(
   async function commit(): Promise<void> {
     if (typed === null || typed === sent.current) return
     const from = baseNow()
+    const forget = onSave?.()
     sent.current = typed
     const isSaved = typed === from || typed === stored || (await save(typed, from))
     if (sent.current === typed) sent.current = null
@@ -36,7 +39,7 @@ export function useDraft(
     base.current = typed
     if (latest.current !== typed) return
     setTyped(null)
-    onKeep?.(null, typed)
+    forget?.()
   }
   const latest = useRef(typed)
   latest.current = typed

@@ -25,6 +25,14 @@ export function keepNotes(taskId: string, typed: string, base: string): void {
   })
 }
 
-export function forgetNotes(taskId: string): void {
-  storedNotes.change(({ [taskId]: _forgotten, ...others }) => others)
+/** Call it as a save begins: the answer forgets the notes kept by then, but none typed since. */
+export function forgetOnceSaved(taskId: string): () => void {
+  const saved = record(storedNotes.get()[taskId]).text
+  return () =>
+    storedNotes.change((notes) => {
+      const { [taskId]: kept, ...others } = notes
+      return record(kept).text === saved ? others : notes
+    })
 }
+
+export const forgetNotes = (taskId: string) => forgetOnceSaved(taskId)()

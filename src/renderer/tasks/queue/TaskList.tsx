@@ -6,7 +6,7 @@ import { TASK_QUEUE_LANE_INFO } from '../../../shared/tasks/queue-lanes.ts'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import { ListItem } from '../../widgets/ListItem.tsx'
 import { useStableActions } from '../../widgets/stable-actions.ts'
-import { forgetNotes } from '../parts/kept-notes.ts'
+import { forgetOnceSaved } from '../parts/kept-notes.ts'
 import { useStrikeThrough } from '../parts/strike.ts'
 import type { TaskQueue } from '../store/use-task-store.ts'
 import type { OwnerOption, TaskFamily } from './queue-view.ts'
@@ -129,9 +129,10 @@ export function TaskList(props: TaskListProps) {
     onToggleNotes: toggleNotes,
     async onSaveNotes(task, typed) {
       toggleNotes(task.id)
+      const forget = forgetOnceSaved(task.id)
       const notes = typed.trim()
       const isSaved = notes === task.notes.trim() || (await updateTask(task.id, { notes }))
-      if (isSaved) forgetNotes(task.id)
+      if (isSaved) forget()
     },
     onCyclePriority: (task, reverse) =>
       void updateTask(task.id, { priority: cycleTaskPriority(task.priority, reverse) }),
