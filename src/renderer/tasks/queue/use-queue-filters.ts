@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react'
 import type { TaskQueue } from '../store/use-task-store.ts'
+import { isTeamOutOfReach } from './QueueNotices.tsx'
 import type { OwnerCount, TaskFilters } from './queue-view.ts'
 import { changeViewPrefs, type TaskViewPrefs } from './view-preferences.ts'
 
 /** What the list and the board are narrowed to. The search alone is forgotten with the page. */
 export function useQueueFilters(
-  { loadedOnce, ok }: Pick<TaskQueue, 'loadedOnce' | 'ok'>,
+  queue: Pick<TaskQueue, 'loadedOnce' | 'ok' | 'status' | 'failure'>,
   counts: readonly OwnerCount[],
   prefs: TaskViewPrefs,
 ) {
@@ -13,14 +14,18 @@ export function useQueueFilters(
   const [query, setQuery] = useState('')
   const [isRestored, setRestored] = useState(false)
 
+  const isLoaded = queue.loadedOnce && queue.ok
+  const isOut = isTeamOutOfReach(queue)
   // Restores the owner filter only for an owner with tasks: others have no chip that would show it.
+  // Nobody knows who has any while the team's are out of reach.
   useEffect(() => {
-    if (isRestored || !loadedOnce || !ok) return
-    setRestored(true)
     const { ownerFilter } = prefs
-    if (counts.some(({ label }) => label === ownerFilter)) setOwner(ownerFilter)
+    const hasTasks = counts.some(({ label }) => label === ownerFilter)
+    if (isRestored || !isLoaded || (isOut && !hasTasks)) return
+    setRestored(true)
+    if (hasTasks) setOwner(ownerFilter)
     else changeViewPrefs({ ownerFilter: 'all' })
-  }, [isRestored, loadedOnce, ok, prefs, counts])
+  }, [isRestored, isLoaded, isOut, prefs, counts])
 
   const filters: TaskFilters = { owner, kind: prefs.kindFilter, query }
   function filter(change: Partial<TaskFilters>): void {
