@@ -112,6 +112,17 @@ it('takes back a change only after it has arrived', async () => {
   expect(said()).toEqual(['Undid: Trashed 2 threads'])
 })
 
+it('archives a thread last that is archived again while that is still being taken back', async () => {
+  mailbox.runTriage('archive', ROWS.slice(0, 3))
+  await answerActions()
+  mailbox.undoLast()
+  await settle()
+  mailbox.runTriage('archive', [ROWS[1]!])
+  for (let step = 3; step < 7; step += 1) await answerActions(step)
+  const back = (threadId: string) => ['label-add', { threadId, label: 'INBOX' }]
+  expect(sent().slice(3)).toEqual([back('a'), back('b'), ['archive', { threadId: 'b' }], back('c')])
+})
+
 it('remembers the newest 24 changes', async () => {
   for (let press = 0; press < 25; press += 1) {
     mailbox.runTriage(press % 2 ? 'unstar' : 'star', [ROWS[0]!])

@@ -76,6 +76,31 @@ export function createTriage(parts: TriageParts) {
     })
   }
 
+  /** False when the mailbox refused. */
+  async function takeBack(step: MailRequest): Promise<boolean> {
+    const answer = await runMailAction(...step)
+    if (!answer.ok) report('Undo push failed', answer.error || 'error')
+    return answer.ok
+  }
+
+  /** Sends at once what is owed for a thread, or for all: the mailbox keeps the order of each. */
+  function sendOwed(threadId?: string): void {
+    const isDue = ([, given]: MailRequest) =>
+      threadId === undefined || ('threadId' in given && given.threadId === threadId)
+    for (const steps of owed) {
+      for (const step of steps.filter(isDue)) {
+        steps.splice(steps.indexOf(step), 1)
+        void takeBack(step)
+      }
+    }
+  }
+
+  /** An earlier change that is still being taken back would else undo this one. */
+  function send(action: ThreadChange, threadId: string): Promise<MailActionResult> {
+    sendOwed(threadId)
+    return changes.follow(runMailAction(action, { threadId }))
+  }
+
   /** `putBack` is for those threads alone whose request failed. */
   async function carryOut(
     action: ThreadChange,
@@ -87,7 +112,7 @@ export function createTriage(parts: TriageParts) {
       putBack: (failed: readonly string[]) => void
     },
   ): Promise<void> {
-    const requests = ids.map((threadId) => changes.follow(runMailAction(action, { threadId })))
+    const requests = ids.map((threadId) => send(action, threadId))
     const entry = { ...undo, ids, settled: Promise.all(requests) }
     journal.push(entry)
     if (journal.length > MOST_UNDOS) journal.shift()
@@ -157,10 +182,7 @@ export function createTriage(parts: TriageParts) {
     owed.add(steps)
     await settled
     for (let step = steps.shift(); step; step = steps.shift()) {
-      const answer = await runMailAction(...step)
-      if (answer.ok) continue
-      steps.length = 0
-      report('Undo push failed', answer.error || 'error')
+      if (!(await takeBack(step))) steps.length = 0
     }
     owed.delete(steps)
   }
@@ -179,12 +201,10 @@ export function createTriage(parts: TriageParts) {
     /** For a thread that is opened: silent, and nothing to undo. */
     markRead(id: string): void {
       patch('mark-read', [id])
-      void changes.follow(runMailAction('mark-read', { threadId: id }))
+      void send('mark-read', id)
     },
     /** For a page that closes: sends all that is owed at once, since it can't wait for answers. */
-    finishNow(): void {
-      for (const steps of owed) for (const step of steps.splice(0)) void runMailAction(...step)
-    },
+    finishNow: () => sendOwed(),
     /** Answers where the cursor belongs again, if it was moved. */
     undoLast(): string | null {
       const entry = journal.pop()
