@@ -77,8 +77,10 @@ export function changeTree(tree: FolderTree, change: TreeChange): FolderTree {
       for (const path of gone) children.delete(path)
       return { ...tree, children, expanded: removed(tree.expanded, gone) }
     }
-    case 'settled':
-      return { ...tree, loadingPaths: removed(tree.loadingPaths, change.paths) }
+    case 'settled': {
+      const loadingPaths = removed(tree.loadingPaths, change.paths)
+      return loadingPaths === tree.loadingPaths ? tree : { ...tree, loadingPaths }
+    }
     case 'failed':
       return { ...tree, error: change.message }
   }

@@ -27,7 +27,10 @@ export function useFolderTreeState() {
       } catch (error) {
         return isCurrent() ? error : null
       } finally {
-        if (isCurrent()) requests.current.delete(path)
+        if (isCurrent()) {
+          requests.current.delete(path)
+          dispatch({ kind: 'settled', paths: [path] })
+        }
       }
     }
 
@@ -37,7 +40,6 @@ export function useFolderTreeState() {
       dispatch({ kind: 'loading', paths: [path] })
       const failure = await list(path)
       if (failure) dispatch({ kind: 'failed', message: errorMessage(failure) })
-      if (!requests.current.has(path)) dispatch({ kind: 'settled', paths: [path] })
     }
 
     function expand(path: string, force = false): void {
