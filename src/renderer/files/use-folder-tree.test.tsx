@@ -49,3 +49,19 @@ test('a folder that is read again while it opens is done loading once it is read
   await answer()
   expect([shown(), tree.loadingPaths.size]).toEqual([['src', 'old'], 0])
 })
+
+test('a folder shows at once what it held, and anew what came while it was closed', async () => {
+  await toggle()
+  await answer()
+  await toggle()
+  await toggle()
+  expect([shown(), answers.length]).toEqual([['src', 'old'], 0])
+
+  await toggle()
+  disk.push('new')
+  await filesChange()
+  await toggle()
+  expect(shown()).toEqual(['src', 'old'])
+  await answer()
+  expect(shown()).toEqual(['src', 'new', 'old'])
+})

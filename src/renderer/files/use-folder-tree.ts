@@ -13,6 +13,8 @@ export function useFolderTreeState() {
   /** The newest request of each folder: an older answer is dropped. */
   const requests = useRef(new Map<string, symbol>())
   const refresh = useRef({ running: false, wantedAgain: false })
+  /** The folders listed since files last changed: the others are listed anew when they open. */
+  const listedSinceChange = useRef(new Set<string>())
 
   const actions = useMemo(() => {
     /** Answers the failure of the newest request, null when there is none. */
@@ -20,8 +22,10 @@ export function useFolderTreeState() {
       const request = Symbol(path)
       requests.current.set(path, request)
       const isCurrent = () => requests.current.get(path) === request
+      const listed = listedSinceChange.current
       try {
         const listing = await kelvoOS.browseWorkspace(path, 1)
+        listed.add(path)
         if (isCurrent()) dispatch({ kind: 'loaded', path, listing })
         return null
       } catch (error) {
@@ -35,7 +39,7 @@ export function useFolderTreeState() {
     }
 
     async function fetchChildren(path: string, force = false): Promise<void> {
-      const isKnown = latest.current.children.has(path) || requests.current.has(path)
+      const isKnown = listedSinceChange.current.has(path) || requests.current.has(path)
       if (isKnown && !force) return
       dispatch({ kind: 'loading', paths: [path] })
       const failure = await list(path)
@@ -49,6 +53,7 @@ export function useFolderTreeState() {
 
     /** Reads every open folder again; changes that come meanwhile join into one more round. */
     async function refreshExpanded(): Promise<void> {
+      listedSinceChange.current = new Set()
       if (refresh.current.running) {
         refresh.current.wantedAgain = true
         return
