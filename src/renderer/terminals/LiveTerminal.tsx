@@ -11,6 +11,8 @@ import styles from './TerminalPane.module.css'
 interface LiveTerminalProps extends TerminalPaneProps {
   isMirror: boolean
   hasComposer: boolean
+  prompt: string
+  onPrompt: (prompt: string) => void
   /** Missing when the pane didn't create its session. */
   onRestart?: () => void
 }
@@ -94,6 +96,8 @@ export function LiveTerminal(props: LiveTerminalProps) {
         <PromptComposer
           field={composer}
           recipient={sessionContext?.title || sessionContext?.agent || 'agent'}
+          prompt={props.prompt}
+          onPrompt={props.onPrompt}
           canSend={ready && exitCode === null}
           onSend={pane.sendPrompt}
         />

@@ -13,6 +13,8 @@ export function TerminalPane(props: TerminalPaneProps) {
   const { embedded, autoStart, visible = true, cwd, attachSessionId, attachReadOnly } = props
   const [started, setStarted] = useState(false)
   const [restarts, setRestarts] = useState(0)
+  /** The text of the prompt composer, which outlives a session that ends and starts again. */
+  const [prompt, setPrompt] = useState('')
   if (!started && (autoStart || attachSessionId || visible)) setStarted(true)
 
   if (!started) return <StartCard embedded={embedded} onStart={() => setStarted(true)} />
@@ -25,6 +27,8 @@ export function TerminalPane(props: TerminalPaneProps) {
       {...props}
       isMirror={isMirror}
       hasComposer={hasComposer}
+      prompt={prompt}
+      onPrompt={setPrompt}
       onRestart={attachSessionId ? undefined : () => setRestarts((count) => count + 1)}
     />
   )
