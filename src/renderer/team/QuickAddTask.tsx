@@ -42,11 +42,13 @@ export function TeamQuickAddTask() {
       if (!answer.ok) throw new Error(taskProblem(answer.error) || 'Task store unavailable')
       dispatchTasksChanged()
       announce(`Added for ${member?.name ?? 'Unassigned'} — due ${due}`)
-      state.set({ isAddingTask: false })
+      // The database may have taken seconds: a title typed meanwhile, also in a form that was opened
+      // anew, is that of the next task.
+      if (row.current?.querySelector('input')?.value === title) state.set({ isAddingTask: false })
     } catch (failure) {
       setError(errorMessage(failure))
-      setIsAdding(false)
     }
+    setIsAdding(false)
   }
 
   function onKeyDown(event: KeyboardEvent): void {
