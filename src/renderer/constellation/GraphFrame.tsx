@@ -43,7 +43,11 @@ function GraphFrame({ url, active, isCovered, onDrawn, onShortcut }: GraphFrameP
   const latest = useRef({ active, onShortcut, coreRoot })
   latest.current = { active, onShortcut, coreRoot }
 
-  useEffect(() => constellation.setFrame(frame.current!), [constellation])
+  // A graph that still loads would hear no message, and may go again before it is drawn.
+  useEffect(
+    () => (isCovered ? undefined : constellation.setFrame(frame.current!)),
+    [constellation, isCovered],
+  )
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each document has to be told.
   useEffect(() => {
