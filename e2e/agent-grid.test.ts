@@ -263,6 +263,8 @@ testWithTmux(
       [shop, true],
       [shop, false],
     ])
+    // "Kill all" ends the sessions that the page knows of, and it learns of a new one last.
+    await expect.poll(() => page.locator('[data-session-id]').count()).toBe(2)
     page.once('dialog', (question) => void question.accept())
     await page.getByRole('button', { name: 'Kill all' }).click()
     await expect.poll(found).toEqual([])
