@@ -1,17 +1,19 @@
+import { randomInt } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { chromiumProfile, findChromium } from './find-chromium.mjs'
 
-/** A port that is free at the moment. Another program may take it before it is used. */
+/**
+ * A free port below the range from which systems choose ports by themselves: there, another program could
+ * get it before its server listens, or while that is down for a test.
+ */
 export function findFreePort(): Promise<number> {
-  return new Promise((resolve, reject) => {
+  const port = randomInt(20_000, 32_000)
+  return new Promise((resolve) => {
     const server = createServer()
-    server.once('error', reject)
-    server.listen(0, '127.0.0.1', () => {
-      const address = server.address()
-      server.close(() => resolve(typeof address === 'object' && address ? address.port : 0))
-    })
+    server.once('error', () => resolve(findFreePort()))
+    server.listen(port, '127.0.0.1', () => server.close(() => resolve(port)))
   })
 }
 
