@@ -26,7 +26,7 @@ export function AutomationRunsPage() {
   const connectors = useRequest('runner-connectors', kelvoOS.getRunnerConnectors, POLLING)
   const reload = () => Promise.all([log.refresh(), held.refresh()])
   const decisions = useDecisions(reload)
-  const { stateOf, answered, confirming, setConfirming, decide, forgetAnswers } = decisions
+  const { stateOf, answered, confirming, setConfirming, decide, refresh } = decisions
 
   const runs = log.value?.runs ?? []
   const isWaiting = (approval: ApprovalRecord) => isOpen(approval) && !stateOf(approval).decided
@@ -48,8 +48,7 @@ export function AutomationRunsPage() {
       actions={
         <Button
           onClick={() => {
-            forgetAnswers()
-            void reload()
+            void refresh()
             void connectors.refresh()
           }}
         >

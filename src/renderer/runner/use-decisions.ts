@@ -72,6 +72,7 @@ export function useDecisions(reload: () => Promise<unknown>) {
     confirming,
     setConfirming,
     decide,
-    forgetAnswers,
+    /** Drops the answers only with the new list: the last one is busy until the list was read for it. */
+    refresh: () => reload().then(forgetAnswers),
   }
 }
