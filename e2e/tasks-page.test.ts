@@ -4,6 +4,7 @@ import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
 import { openView } from '../stand-ins/open-view.ts'
 import { type RealApp, startRealApp } from '../stand-ins/real-app.ts'
 import { askToReload } from '../stand-ins/reload-page.ts'
+import { probeTerminal } from '../stand-ins/terminal-probe.ts'
 
 let app: RealApp
 let page: Page
@@ -67,6 +68,8 @@ test('what is typed into the details is saved by Escape, and into a terminal is 
   await page.getByRole('button', { name: 'Open terminal', exact: true }).click()
   await page.waitForFunction(() => document.activeElement?.closest('.terminal-active'))
   await page.keyboard.type('njkx')
+  const terminal = page.locator('[data-region="bottom"]')
+  await expect.poll(async () => (await probeTerminal(terminal)).visibleText).toContain('njkx')
   expect(await page.getByRole('textbox', { name: /^New task title/ }).isVisible()).toBe(false)
   expect(await page.getByRole('toolbar', { name: 'Bulk edit selected tasks' }).count()).toBe(0)
 })
