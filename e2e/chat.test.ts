@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { enterWorkbench } from '../stand-ins/enter-workbench.ts'
@@ -189,17 +191,16 @@ test('what is said in two windows stands in both, also what one of them says int
   const log = (window: Page) => window.getByRole('log', { name: 'Conversation with Lumo' })
   const said = (window: Page) => log(window).locator('p').allInnerTexts()
 
-  agents.play(
-    'claude',
-    claudeReply('A vase.'),
-    claudeReply('Blue, as last year.', { pauseMs: 500 }),
-  )
+  // After its first word, the second reply waits until it has been in another question's way.
+  const reply = claudeReply('Blue, as last year.').toSpliced(3, 0, { await: 'refused' })
+  agents.play('claude', claudeReply('A vase.'), reply)
   await ask(page, 'What next?')
   await log(page).getByText('A vase.').waitFor()
   await ask(other, 'Which colour?')
   await log(other).getByText('Blue,').waitFor()
   await ask(page, 'And when?')
   await log(page).getByText('Lumo is already replying in another open chat.').waitFor()
+  writeFileSync(join(agents.folder, 'refused'), '')
   const talk = ['What next?', 'A vase.', 'Which colour?', 'Blue, as last year.', 'And when?']
   for (const window of windows) await expect.poll(() => said(window)).toEqual(talk)
 

@@ -11,6 +11,8 @@ export type Step =
   | { write: string | Buffer }
   | { complain: string }
   | { wait: number }
+  /** Waits until there is a file of that name beside the program. */
+  | { await: string }
   /** Ignores being told to end, from its start on. */
   | { deaf: true }
   | { hang: true }
@@ -70,6 +72,7 @@ export type StandInAgents = ReturnType<typeof createStandInAgents>
 const PROGRAM = `#!/usr/bin/env node
 const { text } = require('node:stream/consumers')
 const { randomUUID } = require('node:crypto')
+const { join } = require('node:path')
 const {
   appendFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync, writeSync,
 } = require('node:fs')
@@ -103,6 +106,9 @@ const steps = {
   write: (output) => say(1, output.type === 'Buffer' ? output.data : output),
   complain: (text) => say(2, text),
   wait: (milliseconds) => new Promise((resolve) => setTimeout(resolve, milliseconds)),
+  async await(name) {
+    while (!existsSync(join(__dirname, name))) await steps.wait(20)
+  },
   deaf: () => {},
   hang: () => new Promise(() => setInterval(() => {}, 1000)),
   async hear() {
