@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
@@ -37,6 +37,14 @@ async function writeAtEnd(text: string) {
   await page.keyboard.type(text)
 }
 
+const told = (text: string | RegExp) => page.getByRole('status').getByText(text).waitFor()
+
+async function expectSaved(text: string) {
+  await expect.poll(() => readFileSync(file, 'utf8')).toBe(text)
+  // Until the page knows of the save, a closed tab asks what to do about its changes.
+  await told('Saved')
+}
+
 async function closeFile() {
   await page.getByRole('button', { name: 'Close', exact: true }).click()
   await page.getByRole('tab', { name: 'plan.md' }).waitFor({ state: 'detached' })
@@ -45,9 +53,7 @@ async function closeFile() {
 test('an edit is saved with its line endings and committed to the Core', async () => {
   await writeAtEnd('three')
   await page.keyboard.press('Control+s')
-  await expect.poll(() => readFileSync(file, 'utf8')).toBe('one\r\ntwo\r\nthree')
-  const told = (text: string | RegExp) => page.getByRole('status').getByText(text).waitFor()
-  await told('Saved')
+  await expectSaved('one\r\ntwo\r\nthree')
   await page.getByRole('button', { name: 'Commit to core' }).click()
   await told(/^Committed as \w+$/)
   const lastCommit = () =>
@@ -84,7 +90,7 @@ test('Hebrew is undone, saved and read like English', async () => {
   await page.keyboard.insertText('!')
   await press('ז', 'KeyZ', 90)
   await press('ד', 'KeyS', 83)
-  await expect.poll(() => readFileSync(file, 'utf8')).toBe('one\r\ntwo\r\n\r\nשלום עולם.')
+  await expectSaved('one\r\ntwo\r\n\r\nשלום עולם.')
   const line = page.locator('.cm-line', { hasText: 'שלום' })
   expect(await line.evaluate(runsLeftwards)).toBe(true)
   await page.getByRole('button', { name: 'Preview' }).click()
@@ -102,7 +108,7 @@ test('a save never replaces what another writer saved meanwhile, unless told to'
 
   await page.keyboard.press('Control+s')
   await question.getByRole('button', { name: 'Replace it with mine' }).click()
-  await expect.poll(() => readFileSync(file, 'utf8')).toBe('one\r\ntwo\r\nmine')
+  await expectSaved('one\r\ntwo\r\nmine')
   await closeFile()
 })
 
@@ -115,7 +121,7 @@ test('edits given up for what another writer saved come back by undo', async () 
   await expect.poll(() => text.innerText()).toMatch(/^one\s+it\s*$/)
   await text.press('Control+z')
   await page.keyboard.press('Control+s')
-  await expect.poll(() => readFileSync(file, 'utf8')).toBe('one\r\ntwo\r\nmine')
+  await expectSaved('one\r\ntwo\r\nmine')
   await closeFile()
 })
 
@@ -167,7 +173,7 @@ test('unsaved edits are shown though their file was deleted, and saved once it i
 
   writeFileSync(file, 'one\r\ntwo\r\n')
   await page.getByRole('button', { name: 'Save' }).click()
-  await expect.poll(() => readFileSync(file, 'utf8')).toBe('one\r\ntwo\r\nunsaved')
+  await expectSaved('one\r\ntwo\r\nunsaved')
   await closeFile()
 })
 
@@ -197,6 +203,8 @@ test('the tab of a file follows it with its unsaved edits, there and back', asyn
   const row = (name: RegExp) => page.getByRole('treeitem', { name })
   await row(/^plan.md/).dragTo(row(/^scripts/))
   await page.getByText('Moved plan.md to scripts').waitFor()
+  const place = page.getByText('scripts/plan.md', { exact: true })
+  await place.waitFor()
   await page.keyboard.press('Control+s')
   await expect
     .poll(() => readFileSync(join(app.core, 'scripts/plan.md'), 'utf8'))
@@ -204,9 +212,9 @@ test('the tab of a file follows it with its unsaved edits, there and back', asyn
 
   await writeAtEnd(' again')
   await page.getByRole('button', { name: 'Undo' }).click()
-  await expect.poll(() => existsSync(file)).toBe(true)
+  await place.waitFor({ state: 'detached' })
   await page.keyboard.press('Control+s')
-  await expect.poll(() => readFileSync(file, 'utf8')).toMatch('unsaved again')
+  await expectSaved('one\r\ntwo\r\nunsaved again')
   await closeFile()
 })
 
