@@ -38,6 +38,12 @@ function button(name: string | RegExp) {
   return page.getByRole('button', { name, exact: true })
 }
 
+/** Presses the button for a registry that was just written, unless the page has found that by itself. */
+const checkNow = () =>
+  button('I created it — check now').evaluateAll((found) => {
+    for (const one of found as HTMLElement[]) one.click()
+  })
+
 const readRegistry = () => readFileSync(registry, 'utf8')
 const git = (...args: string[]) => execFileSync('git', args, { cwd: app.core, encoding: 'utf8' })
 
@@ -46,7 +52,7 @@ test('the starter registry becomes a live list', async () => {
   await button('I created it — check now').click()
   await page.getByText(`Still missing at ${registry}`).waitFor()
   writeFileSync(registry, AUTOMATIONS_MD_TEMPLATE)
-  await button('I created it — check now').click()
+  await checkNow()
   await page.getByText('Your Core schedule is live — 3 jobs found.').waitFor()
   await button('Got it').click()
   expect(await page.getByRole('list', { name: 'Automations' }).getByRole('listitem').count()).toBe(
@@ -66,6 +72,8 @@ test('a composed row is written to the newest text and committed alone', async (
   await dialog.getByText('| Kiln / notes now | 7:00 daily |').waitFor()
   const purpose = page.getByPlaceholder('What this job does')
   await purpose.fill('Runs `kiln.sh`')
+  // The composer knows the registry as it was when this can be pressed.
+  await dialog.getByRole('button', { name: 'Add to registry', disabled: false }).waitFor()
 
   const changed = AUTOMATIONS_MD_TEMPLATE.replaceAll('\n', '\r\n')
   writeFileSync(registry, changed)
@@ -176,7 +184,7 @@ test('without a registry, opening it leads to one', async () => {
   await page.getByRole('menuitem', { name: 'Open registry' }).click()
   await page.getByText('Three steps make one').waitFor()
   writeFileSync(registry, text)
-  await button('I created it — check now').click()
+  await checkNow()
   await page.getByRole('textbox', { name: 'AUTOMATIONS.md' }).waitFor()
   await page.keyboard.press('Escape')
 })
