@@ -94,6 +94,7 @@ describe.skipIf(!hasTestDatabase)('the team (needs PostgreSQL)', () => {
     )
     await database.interrupt()
     await say(page, 'Rude in the dark')
+    await page.getByRole('article').getByText('only on this machine').waitFor()
     await database.restart()
     const refused = page.getByRole('article').filter({ hasText: 'refuses this message' })
     await refused.getByRole('button', { name: 'Edit' }).click()
