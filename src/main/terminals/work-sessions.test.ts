@@ -141,7 +141,7 @@ testWithTmux(
 testWithTmux('work runs on without the app, and is back with its screen', async () => {
   const before = openPage()
   const script =
-    'printf "\\033[32mstarted\\033[m\\n"; seq 100; printf "\\033[?1h$ "; read line; echo "got $line"; sleep 60'
+    'printf "\\033[32mstarted\\033[m\\n"; seq 100; printf "\\033[?1h$ "; read line; echo "got $line"; sleep 600'
   const { id } = run(before.page, ['-c', script], {
     metadata: { label: 'Night\nbuild | 1;', preset: 'shell', surface: 'grid' },
   } as object)
@@ -207,7 +207,7 @@ testWithTmux(
 
 testWithTmux('work that is ended as it begins does not go on', async () => {
   const { page, exits } = openPage()
-  const { id, pty } = run(page, ['-c', 'sleep 60'])
+  const { id, pty } = run(page, ['-c', 'sleep 600'])
   // The client runs, and has yet to start the server and the session.
   while (pty.pid === 0) await new Promise(setImmediate)
   await app.sessions.kill(page, id)
@@ -219,7 +219,7 @@ testWithTmux('sessions that start and end at the same time do each other no harm
   const { page, exits } = openPage()
   for (let pair = 0; pair < 20; pair += 1) {
     run(page, ['-c', 'true'])
-    run(page, ['-c', 'sleep 60'])
+    run(page, ['-c', 'sleep 600'])
   }
   // On a busy machine each takes seconds, and they take turns.
   await expect.poll(() => exits, { timeout: 240_000 }).toHaveLength(20)
@@ -229,7 +229,7 @@ testWithTmux('sessions that start and end at the same time do each other no harm
 
 testWithTmux('a server that dies under the app ends the sessions that it held', async () => {
   const { page, ends, shows } = openPage()
-  const { id } = run(page, ['-c', 'echo up; sleep 60'])
+  const { id } = run(page, ['-c', 'echo up; sleep 600'])
   await shows('up')
   process.kill(Number(tmuxServer('display-message', '-p', '#{pid}')), 'SIGKILL')
   await ends()
@@ -241,7 +241,7 @@ test.each([
   ['no', null],
   ['an old', 'echo tmux 3.1c'],
   ['a broken', 'exit 1'],
-  ['a hanging', 'exec sleep 60'],
+  ['a hanging', 'exec sleep 600'],
 ])('with %s tmux, sessions are plain and nothing fails', async (_name, script) => {
   const fake = join(folder, 'fake-tmux')
   if (script) writeFileSync(fake, `#!/bin/sh\n${script}\n`, { mode: 0o755 })
