@@ -88,17 +88,18 @@ test('the page hears what the agent does, and the agent may do little', async ()
     { print: 'no JSON' },
     { print: writing },
     { complain: 'careful\n' },
-    { wait: 200 },
     claudeResult('Done.'),
   ])
   const { root, openPage, log, base } = createShop()
   const { heard, launch } = openPage()
   const { runId: id } = (await launch()) as { runId: string }
   await expect.poll(() => heard.at(-1)).toEqual({ id, kind: 'done', exitCode: 0 })
+  // The error output is a stream of its own, read before or after the other.
+  const complaint = heard.findIndex((event) => 'line' in event && event.line.startsWith('[stderr]'))
+  expect(heard.splice(complaint, 1)).toEqual([{ id, kind: 'raw', line: '[stderr] careful' }])
   expect(heard.map((event) => ('item' in event ? event.item.text : event.kind))).toEqual([
-    ...['raw', 'raw', 'Writing brief.md', 'raw', 'raw', 'Setup complete', 'done'],
+    ...['raw', 'raw', 'Writing brief.md', 'raw', 'Setup complete', 'done'],
   ])
-  expect(heard).toContainEqual({ id, kind: 'raw', line: '[stderr] careful' })
 
   const [{ args, input, cwd, env }] = agents.calls('claude') as [
     ReturnType<StandInAgents['calls']>[0],
