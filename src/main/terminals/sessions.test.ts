@@ -34,7 +34,7 @@ beforeEach(() => {
 afterEach(() => sessions.killAllTerminalSessions())
 
 /** Reads and reports like a window, unless told to hold its reports back. */
-function fakePage({ reports = true } = {}) {
+function fakePage({ reports = true, onOutput = (_output: string) => {} } = {}) {
   let output = ''
   let exitCode: number | undefined
   const page = {
@@ -44,6 +44,7 @@ function fakePage({ reports = true } = {}) {
     send(channel: string, payload: TerminalDataPush | TerminalExitPush) {
       if (channel === 'terminal:exit') exitCode = (payload as TerminalExitPush).exitCode
       else output += (payload as TerminalDataPush).data
+      onOutput(output)
       if (reports) sessions.delivery.consumed(payload.id, page, payload.seq)
     },
   } as Page
@@ -72,9 +73,15 @@ function run(page: Page, script: string, context: unknown = false, isShell = fal
 }
 
 test('the exit follows the last output, also of a flood that a lagging page held up', async () => {
-  const lagging = fakePage({ reports: false })
+  let lags = () => {}
+  const isHeldUp = new Promise<void>((resolve) => {
+    lags = resolve
+  })
+  const onOutput = (output: string) => output.length > 1024 * 1024 && lags()
+  const lagging = fakePage({ reports: false, onOutput })
   const { id } = run(lagging.page, 'yes ä€😀 | head -c 2600000; printf END; exit 7')
-  await expect.poll(() => lagging.output().length).toBeGreaterThan(1024 * 1024)
+  // Polling could come too late: without reports, reading goes on after 1.5 s.
+  await isHeldUp
   const held = lagging.output().length
   await new Promise((resolve) => setTimeout(resolve, 300))
   expect(lagging.output()).toHaveLength(held)
