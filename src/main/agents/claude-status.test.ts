@@ -42,7 +42,7 @@ test('a program that hangs is ended with the app, and all that it started too', 
   const status = claudeAuthStatus(app, program(`sleep 600 & echo $! > "${pidFile}"; wait`))
   await expect.poll(() => existsSync(pidFile) && readFileSync(pidFile, 'utf8')).toMatch(/\n/)
   await children.drain()
-  expect(isRunning(Number(readFileSync(pidFile, 'utf8')))).toBe(false)
+  await expect.poll(() => isRunning(Number(readFileSync(pidFile, 'utf8')))).toBe(false)
   expect(await status).toMatchObject({ installed: true, statusUnavailable: true })
 })
 
