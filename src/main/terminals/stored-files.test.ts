@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { temporaryFolder } from '../application/test-folder.ts'
 import { saveTerminalAttachment } from './attachments.ts'
 import { createSnapshots } from './snapshots.ts'
@@ -52,8 +52,10 @@ test.each([
   [{ name: '../../a b;c.JPG', type: 'x/y' }, /-a-b-c\.jpg$/],
   [{ type: 'IMAGE/JPEG' }, /-screenshot\.jpg$/],
 ])('saves %j under a safe name', (attachment, name) => {
+  vi.setSystemTime('2026-05-04T23:59:00Z')
+  onTestFinished(() => void vi.useRealTimers())
   const saved = saveTerminalAttachment(folder, { ...attachment, data: [1, 2, 3] })
-  expect(saved.path).toBe(join(folder, new Date().toISOString().slice(0, 10), basename(saved.path)))
+  expect(saved.path).toBe(join(folder, '2026-05-04', basename(saved.path)))
   expect(saved.name).toMatch(name)
   expect([...readFileSync(saved.path)]).toEqual([1, 2, 3])
 })
