@@ -222,18 +222,16 @@ test('a folder that went while the tree was read keeps none of it unwatched', as
     onTestFinished(stop)
   }
   watch(other)
-  await vi.waitFor(() => expect(seen).toEqual([other]), { timeout: 8000 })
+  await expect.poll(() => seen).toEqual([other])
   subscribe.mockRejectedValueOnce(gone)
   watch(root)
   // What the failed attempt had read is kept until no folder is watched, so both begin anew.
-  await vi.waitFor(() => expect(seen.toSorted()).toEqual([other, other, root, root].toSorted()), {
-    timeout: 8000,
-  })
+  await expect.poll(() => seen.toSorted()).toEqual([other, other, root, root].toSorted())
   writeFiles(root, { 'src/a': 'new' })
   writeFiles(other, { 'src/b': 'new' })
   const changed = [join(root, 'src/a'), join(other, 'src/b')]
-  await vi.waitFor(() => expect(seen).toEqual(expect.arrayContaining(changed)), { timeout: 8000 })
-}, 30_000)
+  await expect.poll(() => seen).toEqual(expect.arrayContaining(changed))
+})
 
 test('a watch that begins while the last one ends hears its folder', async () => {
   for (let round = 0; round < 12; round += 1) {
@@ -242,14 +240,14 @@ test('a watch that begins while the last one ends hears its folder', async () =>
     const see = (changes: { path: string }[]) => seen.push(...changes.map(({ path }) => path))
     const { stop } = watchFolder(root, see, () => {})
     onTestFinished(stop)
-    await vi.waitFor(() => expect(seen).toEqual([root]), { timeout: 8000 })
+    await expect.poll(() => seen).toEqual([root])
     writeFiles(root, { a: 'new' })
-    await vi.waitFor(() => expect(seen).toContain(join(root, 'a')), { timeout: 8000 })
+    await expect.poll(() => seen).toContain(join(root, 'a'))
     stop()
     // Lets the watch begin to end, so that the next one starts in the middle of it.
     await setImmediate()
   }
-}, 60_000)
+})
 
 test('of files changed at once the one written last is named', async () => {
   const root = temporaryFolder({ a: '', b: '', c: '' })
@@ -260,14 +258,14 @@ test('of files changed at once the one written last is named', async () => {
     () => {},
   )
   onTestFinished(() => watch.stop())
-  await vi.waitFor(() => expect(seen).toEqual(['']), { timeout: 8000 })
+  await expect.poll(() => seen).toEqual([''])
   for (const name of ['c', 'b', 'a']) {
     writeFiles(root, { [name]: 'new' })
     // Longer than the clock of the file system takes for a step.
     await setTimeout(15)
   }
-  await vi.waitFor(() => expect(seen.at(-1)).toBe('a'), { timeout: 8000 })
-}, 20_000)
+  await expect.poll(() => seen.at(-1)).toBe('a')
+})
 
 test('a folder whose parent was moved counts as gone', async () => {
   const base = temporaryFolder({ 'drive/shop/a': '' })

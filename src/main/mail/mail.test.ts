@@ -25,9 +25,9 @@ it('runs four actions at a time, and those of one thread in their order', async 
   expect(running).toEqual(['star', 'b', 'c', 'd'])
   ends.star?.()
   await star
-  await vi.waitFor(() => expect(running).toEqual(['star', 'b', 'c', 'd', 'unstar']))
+  await expect.poll(() => running).toEqual(['star', 'b', 'c', 'd', 'unstar'])
   ends.b?.()
-  await vi.waitFor(() => expect(running.at(-1)).toBe('e'))
+  await expect.poll(() => running.at(-1)).toBe('e')
 })
 
 it('syncs every five minutes, sooner when something was left to do, until it is stopped', async () => {

@@ -34,15 +34,13 @@ beforeEach(() => {
 
 describe('the layer', () => {
   it('does not wait for a slow git, and still gets its map', async () => {
-    writeFiles(base, { 'bin/git': '#!/bin/sh\nexec sleep 20\n', 'shop/repo/.git/HEAD': '' })
+    writeFiles(base, { 'bin/git': '#!/bin/sh\nexec sleep 600\n', 'shop/repo/.git/HEAD': '' })
     chmodSync(join(base, 'bin/git'), 0o755)
     vi.stubEnv('PATH', `${join(base, 'bin')}:${process.env.PATH}`)
     try {
       expect(await initWorkspace(root)).toMatchObject({ initialized: true })
       expect(existsSync(layerFile('workspace-map.json'))).toBe(false)
-      await expect
-        .poll(() => existsSync(layerFile('workspace-map.json')), { timeout: 10_000 })
-        .toBe(true)
+      await expect.poll(() => existsSync(layerFile('workspace-map.json'))).toBe(true)
     } finally {
       vi.unstubAllEnvs()
     }

@@ -116,7 +116,7 @@ test('a prompt waits as long as the program asks something else, or has only beg
 test('an agent that only the registry knows is talked to in a terminal', async () => {
   const { screen, state } = setup()
   screen.chatWith(buildRegistryOnlyPersona({ id: 'gorran', name: '', mind: null }))
-  await vi.waitFor(() => expect(state().dock?.agentId).toBe('gorran'))
+  await expect.poll(() => state().dock?.agentId).toBe('gorran')
 })
 
 test('a prompt that finds no session ends on the clipboard', async () => {

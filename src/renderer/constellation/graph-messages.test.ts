@@ -43,7 +43,7 @@ beforeEach(() => {
 
 async function receive(message: GraphRequest) {
   handle(message, '/core')
-  await vi.waitFor(() => expect(said.length).toBeGreaterThan(0))
+  await expect.poll(() => said.length).toBeGreaterThan(0)
 }
 
 test('a folder that the Core names is looked for in the Core first', async () => {
@@ -66,7 +66,7 @@ test.each([
 test('a file that can’t be read gets no tab', async () => {
   refusal = 'Binary files cannot be previewed in Orrelin OS'
   await receive({ type: 'openFile', path: '/shop/data.bin' })
-  await vi.waitFor(() => expect(said).toHaveLength(2))
+  await expect.poll(() => said).toHaveLength(2)
   expect(said).toEqual(['Opening data.bin…', `Couldn't load data.bin: ${refusal}`])
   expect(state.get()).toMatchObject({ isFolderGraph: true, interactions: 1 })
 })

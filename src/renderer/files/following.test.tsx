@@ -185,7 +185,7 @@ test('a save asked for as another one ends waits for the one before it', async (
     queueMicrotask(() => void session.save())
   }
   goOn()
-  await vi.waitFor(() => expect(session.dirty).toBe(false))
+  await expect.poll(() => session.dirty).toBe(false)
   expect(writes).toEqual(['first', 'second', 'third'])
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 })

@@ -352,7 +352,7 @@ test('persistent sessions come over from a window that was closed, not from one 
   answers.listTmuxWorkSessions = { ok: true, sessions: [survivor] }
   answers.attachTmuxWorkSession = { ok: true, sessionId: 'a', cwd: '/w/app' }
   lose('a')
-  await vi.waitFor(() => expect(owned(grid)).toMatchObject([{ title: 'Invoices', sessionId: 'a' }]))
+  await expect.poll(() => owned(grid)).toMatchObject([{ title: 'Invoices', sessionId: 'a' }])
   expect(grid.state.get().live).toMatchObject([{ id: 'b', status: 'exited' }])
   expect(grid.state.get().rects['own-1']).toEqual(place)
 
@@ -360,7 +360,7 @@ test('persistent sessions come over from a window that was closed, not from one 
   answers.listTmuxWorkSessions = { ok: true, sessions: [{ ...survivor, sessionId: 'c' }] }
   answers.attachTmuxWorkSession = { ok: true, sessionId: 'c', cwd: '/w/app' }
   for (let times = 0; times < 4; times += 1) lose('c')
-  await vi.waitFor(() => expect(owned(grid)).toMatchObject([{}, { sessionId: 'c' }]))
+  await expect.poll(() => owned(grid)).toMatchObject([{}, { sessionId: 'c' }])
   expect(calls.filter(([member]) => member === 'listTmuxWorkSessions')).toHaveLength(2)
 })
 

@@ -29,7 +29,7 @@ beforeEach(() => {
 })
 
 async function answer(name: string, answered: Answer | Error): Promise<unknown[]> {
-  await vi.waitFor(() => expect(waiting.get(name)?.length).toBeTruthy())
+  await expect.poll(() => waiting.get(name)?.length).toBeTruthy()
   const { given, answer: settle } = waiting.get(name)!.shift()!
   settle(answered)
   await new Promise((resolve) => setTimeout(resolve))
@@ -57,7 +57,7 @@ it('counts the newest load only, and keeps the rows when one fails', async () =>
   await answer('teamList', { ok: true, members: [] })
   await answer('teamList', { ok: true, members: [] })
   old.answer({ ok: true, backend: 'supabase', tasks: [task('old')] })
-  await vi.waitFor(() => expect(shown()).toEqual(['new r1']))
+  await expect.poll(() => shown()).toEqual(['new r1'])
   expect(store.state.get().status).toBe('local')
 
   void store.operations.load()
@@ -93,7 +93,7 @@ it('sends quick changes of one task one after the other, each on top of the last
   await load(task('a'))
   void store.operations.updateTask('a', { title: 'first' })
   void store.operations.updateTask('a', { title: 'second' }, { add: ['x'], remove: [] })
-  await vi.waitFor(() => expect(asked('taskUpdate')).toBe(1))
+  await expect.poll(() => asked('taskUpdate')).toBe(1)
   await answer('taskUpdate', stored('a', { title: 'first', updated_at: 'r2' }))
   expect(shown()).toEqual(['second r2'])
   const [, , options] = await answer('taskUpdate', { ok: false, error: 'refused' })
