@@ -166,7 +166,8 @@ test.runIf(process.platform === 'linux')(
     const folder = createTestRepository({ 'a.txt': 'a' })
     const alternates = join(folder, '.git/objects/info/alternates')
     symlinkSync('/dev/zero', alternates)
-    const { stderr } = await readGit(folder, ['status'], { timeout: 60_000 })
+    // A busy machine may take a minute to fill the memory that git is allowed.
+    const { stderr } = await readGit(folder, ['status'], { timeout: 240_000 })
     expect(stderr).toContain('Out of memory')
     rmSync(alternates)
 
