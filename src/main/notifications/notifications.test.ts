@@ -14,7 +14,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { BUILTIN_ID } from '../../shared/workspaces/types.ts'
 import { createCommandLog } from '../application/command-log.ts'
 import { temporaryFolder, writeFiles } from '../application/test-folder.ts'
@@ -148,6 +148,9 @@ describe('the inbox', () => {
     write(join(shop.path, SHOP_FEED), { id: 'a', title: 'Pay', requiresApproval: true })
     const file = join(shop.path, '.orrelin/notifications/resolutions.jsonl')
     const damagedFiles = () => inbox.list([shop], 10).damagedFiles
+    // No second passes between writing and reading.
+    vi.setSystemTime(Date.now())
+    onTestFinished(() => void vi.useRealTimers())
     write(file, { notificationId: 'b' })
     appendFileSync(file, '{"notificationId":"a","act')
     expect(damagedFiles()).toEqual([])
