@@ -6,9 +6,10 @@ test.each([
   ['a paragraph', '[a](\n'],
 ])('%s of any length holds the editor up for no more than a moment', async (_, part) => {
   const { parser } = (await loadMarkdown()).language
-  const begun = performance.now()
+  const before = process.cpuUsage()
   const tree = parser.parse(`${part.repeat(900_000 / part.length)}\n\n# *Plan*`)
-  expect(performance.now() - begun).toBeLessThan(5000)
+  // In microseconds of a processor, however many others want it too.
+  expect(process.cpuUsage(before).user).toBeLessThan(5_000_000)
   // The text around the long one keeps its colours.
   expect(tree.toString()).toContain('ATXHeading1(HeaderMark,Emphasis(')
 })
