@@ -1,5 +1,5 @@
 import { defineConfig } from 'vitest/config'
-import { APP_PATIENCE } from './stand-ins/patience.ts'
+import { PATIENCE } from './stand-ins/patience.ts'
 
 /** Tests that start the real app or a real Chromium. Each file has an app of its own. */
 export default defineConfig({
@@ -7,7 +7,7 @@ export default defineConfig({
     include: ['e2e/**/*.test.ts', 'src/**/*.e2e.test.ts'],
     setupFiles: ['stand-ins/safe-kill.ts'],
     globalSetup: 'stand-ins/bare-machine.ts',
-    ...APP_PATIENCE,
+    ...PATIENCE,
     maxWorkers: 4,
   },
 })

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { debugPortFile, readDebugPort } from '../src/host/test-port.ts'
 import { createFixtureCore } from './fixture-core.ts'
-import { APP_PATIENCE } from './patience.ts'
+import { PATIENCE } from './patience.ts'
 import { removeFolder } from './remove-folder.ts'
 
 const BUILT_APP = join(import.meta.dirname, '..', 'dist', 'main', 'main.js')
@@ -69,7 +69,7 @@ export async function launchApp(
       return chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     })
     for (const context of browser.contexts())
-      context.setDefaultTimeout(APP_PATIENCE.expect.poll.timeout)
+      context.setDefaultTimeout(PATIENCE.expect.poll.timeout)
     const page = await untilReady(app, async () => shellPage(browser))
     return { process: app, page, startAgain, stop: () => endProcess(app) }
   } catch (error) {
@@ -146,7 +146,7 @@ async function shellPage(browser: Browser): Promise<Page> {
   return page
 }
 
-const READY_MS = APP_PATIENCE.hookTimeout / 2
+const READY_MS = PATIENCE.hookTimeout / 2
 
 async function untilReady<Result>(app: ChildProcess, attempt: () => Promise<Result>) {
   const end = Date.now() + READY_MS

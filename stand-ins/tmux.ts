@@ -1,6 +1,5 @@
 import { test } from 'vitest'
 import { createTmuxBridge } from '../src/main/terminals/tmux/tmux-bridge.ts'
-import { APP_PATIENCE } from './patience.ts'
 
 const tmux = createTmuxBridge('')
 await tmux.lookedUp
@@ -14,7 +13,7 @@ declare module 'vitest' {
 
 /** A test that is left out where the app too finds no tmux that it can use. */
 export function testWithTmux(name: string, run: () => Promise<void>): void {
-  test(name, { timeout: APP_PATIENCE.testTimeout }, async ({ task, skip }) => {
+  test(name, async ({ task, skip }) => {
     if (!tmux.isTmuxAvailable()) {
       task.meta.lacking = 'tmux 3.2 or newer'
       skip(`needs ${task.meta.lacking}`)

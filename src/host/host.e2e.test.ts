@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, realpathSync, symlinkSync, writeFileSync } from
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { APP_PATIENCE } from '../../stand-ins/patience.ts'
+import { PATIENCE } from '../../stand-ins/patience.ts'
 import { removeFolder } from '../../stand-ins/remove-folder.ts'
 import { createHost, type HostWindow, type Page } from './index.ts'
 import { startTestHost, type TestHost } from './test-host.ts'
@@ -27,7 +27,7 @@ async function onRequest(_page: Page, channel: string, args: unknown[]) {
 }
 
 const logged = (entry: unknown) =>
-  vi.waitFor(() => expect(log).toContainEqual(entry), APP_PATIENCE.expect.poll)
+  vi.waitFor(() => expect(log).toContainEqual(entry), PATIENCE.expect.poll)
 
 beforeAll(async () => {
   // What a killed app leaves behind must not keep the next one from starting.
