@@ -32,6 +32,7 @@ test.each([
     shell: () => shell,
     env,
     limitMs: isTold ? PATIENCE_MS : 100,
+    patienceMs: PATIENCE_MS,
   })
   expect(await path.fresh()).toEqual(isTold ? ['/opt/node/bin', '/usr/bin', '/bin'] : [])
 })
@@ -52,6 +53,7 @@ test('a shell with job control can stop no app that runs in the background', asy
   const folders = await createShellPath(['-i'], {
     shell: () => shell,
     limitMs: PATIENCE_MS,
+    patienceMs: PATIENCE_MS,
   }).fresh()
   expect(folders.at(-1)).toMatch(/^\/\d+$/)
   expect(folders.at(-1)).not.toBe(`/${own}`)
