@@ -14,11 +14,16 @@ export async function graphFrame(page: Page): Promise<Frame> {
   }
 }
 
-/** Clicks a node of a folder's graph with the mouse, after bringing it to the middle. */
+/** Clicks a node of a folder's graph, in the middle, once the graph shows that the mouse is over it. */
 export async function clickNode(page: Page, id: string): Promise<void> {
-  const frame = await graphFrame(page)
-  // The graph fits itself into its frame once more when it has been drawn.
-  await frame.waitForTimeout(200)
-  await frame.evaluate((node) => __KELVO_GRAPH__.focusNode(node), id)
-  await page.locator('iframe[data-covered="false"]').click()
+  const graph = page.locator('iframe[data-covered="false"]')
+  async function pointAtNode(): Promise<boolean> {
+    const frame = await graphFrame(page)
+    await frame.evaluate((node) => __KELVO_GRAPH__.focusNode(node), id)
+    await graph.hover()
+    return frame.evaluate(() => document.querySelector('canvas')!.style.cursor === 'pointer')
+  }
+  // A newer graph may take this one's place meanwhile, or the window may still get its size.
+  while (!(await pointAtNode().catch(() => false))) await page.waitForTimeout(50)
+  await graph.click()
 }
