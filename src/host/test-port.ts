@@ -5,8 +5,8 @@ import { join } from 'node:path'
 import { chromiumProfile, findChromium } from './find-chromium.mjs'
 
 /**
- * A free port below the range from which systems choose ports by themselves: there, another program could
- * get it before its server listens, or while that is down for a test.
+ * A free port outside the range from which systems choose ports by themselves. Another program could be
+ * given one of those before the server listens, or while it is down for a test.
  */
 export function findFreePort(): Promise<number> {
   const port = randomInt(20_000, 32_000)

@@ -148,7 +148,7 @@ describe('the inbox', () => {
     write(join(shop.path, SHOP_FEED), { id: 'a', title: 'Pay', requiresApproval: true })
     const file = join(shop.path, '.orrelin/notifications/resolutions.jsonl')
     const damagedFiles = () => inbox.list([shop], 10).damagedFiles
-    // No second passes between writing and reading.
+    // A half-written line counts as damaged once it is a second old.
     vi.setSystemTime(Date.now())
     onTestFinished(() => void vi.useRealTimers())
     write(file, { notificationId: 'b' })

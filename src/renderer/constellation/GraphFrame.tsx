@@ -43,7 +43,7 @@ function GraphFrame({ url, active, isCovered, onDrawn, onShortcut }: GraphFrameP
   const latest = useRef({ active, onShortcut, coreRoot })
   latest.current = { active, onShortcut, coreRoot }
 
-  // A graph that still loads would hear no message, and may go again before it is drawn.
+  // A graph that still loads would hear no message, and may be replaced before it is drawn.
   useEffect(
     () => (isCovered ? undefined : constellation.setFrame(frame.current!)),
     [constellation, isCovered],

@@ -8,7 +8,7 @@ test.each([
   const { parser } = (await loadMarkdown()).language
   const before = process.cpuUsage()
   const tree = parser.parse(`${part.repeat(900_000 / part.length)}\n\n# *Plan*`)
-  // In microseconds of a processor, however many others want it too.
+  // Microseconds of processor time, whatever else runs.
   expect(process.cpuUsage(before).user).toBeLessThan(5_000_000)
   // The text around the long one keeps its colours.
   expect(tree.toString()).toContain('ATXHeading1(HeaderMark,Emphasis(')

@@ -7,7 +7,7 @@ import { useFolderTreeState } from './use-folder-tree.ts'
 
 const SRC = { path: '/w/src', name: 'src', type: 'directory' } as FileEntry
 const disk: string[] = []
-/** Answers what was asked first. */
+/** The answers that are still due, the oldest first. */
 const answers: (() => void)[] = []
 
 vi.mock('../bridge.ts', () => ({

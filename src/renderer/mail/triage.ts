@@ -83,7 +83,7 @@ export function createTriage(parts: TriageParts) {
     return answer.ok
   }
 
-  /** Sends at once what is owed for a thread, or for all: the mailbox keeps the order of each. */
+  /** Sends at once what is owed for a thread, or for all: the main process keeps the order of each. */
   function sendOwed(threadId?: string): void {
     const isDue = ([, given]: MailRequest) =>
       threadId === undefined || ('threadId' in given && given.threadId === threadId)
@@ -95,7 +95,7 @@ export function createTriage(parts: TriageParts) {
     }
   }
 
-  /** An earlier change that is still being taken back would else undo this one. */
+  /** Sends the thread's owed undo requests first: later, they would reverse this change. */
   function send(action: ThreadChange, threadId: string): Promise<MailActionResult> {
     sendOwed(threadId)
     return changes.follow(runMailAction(action, { threadId }))

@@ -72,7 +72,7 @@ export function useDecisions(reload: () => Promise<unknown>) {
     confirming,
     setConfirming,
     decide,
-    /** Drops the answers only with the new list: the last one is busy until the list was read for it. */
+    /** Drops the answers once the list is read: until then the last decision is busy, and would stay. */
     refresh: () => reload().then(forgetAnswers),
   }
 }

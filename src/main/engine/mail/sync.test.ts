@@ -149,21 +149,23 @@ it('starts afresh when the mailbox has forgotten, and drops what left the inbox 
   expect(readState()).toMatchObject({ email: 'dana@harbor.example', threadsToFetch: [] })
 })
 
-it('begins afresh after another mailbox was connected while it ran', async () => {
+it.each([
+  ['/history', false],
+  ['/threads', true],
+  ['/labels', false],
+])('leaves a mailbox that is connected while it reads %s to begin afresh', async (path, full) => {
   const { google } = await createMailWorld()
   await runSync()
+  const kim = { email: 'kim@harbor.example', historyId: null }
   google.behavior.mishap = (request) => {
+    if (!request.endsWith(path)) return undefined
+    google.behavior.mishap = () => undefined
     // What the setup script writes.
-    if (request.endsWith('/history')) writeState({ email: 'kim@harbor.example', historyId: null })
+    writeState(kim)
     return undefined
   }
-  await runSync()
-  google.behavior.mishap = (request) =>
-    request.endsWith('/profile')
-      ? [200, { emailAddress: 'kim@harbor.example', historyId: '1000' }]
-      : undefined
-  expect(await runSync()).toMatchObject({ mode: 'initial' })
-  expect(readState().email).toBe('kim@harbor.example')
+  expect(await runSync({ full })).toMatchObject({ ok: true })
+  expect(readState()).toMatchObject(kim)
 })
 
 it('does not bring back what was archived while it ran', async () => {

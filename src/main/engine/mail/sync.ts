@@ -29,6 +29,8 @@ type Counters = Required<Pick<MailSyncResult, 'synced' | 'unchanged' | 'pruned' 
 type RunningResult = MailSyncResult & Counters
 interface Run {
   gmail: Gmail
+  /** The address of the mailbox that was connected when the run began. */
+  connected: MailSyncState['email']
   /** To be tried again by the next run. */
   failed: Set<string>
   result: RunningResult
@@ -53,6 +55,7 @@ export async function runSync({
 } = {}): Promise<MailSyncResult> {
   const endsAt = performance.now() + fetchMs
   const refused = (error: string): MailSyncResult => ({ ok: false, error, synced: 0, errors: [] })
+  const connected = loadState()?.email
   const client = getGmailClient({ user })
   if (!client.ok) return refused(client.error)
   const folder = ensureDirs()
@@ -75,14 +78,14 @@ export async function runSync({
     pruned: 0,
     errors: [],
   }
-  const run: Run = { gmail, failed: new Set(), result, endsAt }
   try {
     const state = loadState() ?? {}
+    const run: Run = { gmail, connected, failed: new Set(), result, endsAt }
     const email = text(profile.emailAddress) || null
     // The history ids of another mailbox mean nothing in this one.
     const isSameMailbox = !state.email || !email || state.email === email
     const canFollow = !full && Boolean(state.historyId) && isSameMailbox
-    if (!canFollow || !(await followHistory(run, { ...state, email: email ?? state.email }))) {
+    if (!canFollow || !(await followHistory(run, state))) {
       if (canFollow) result.staleHistory = true
       await readRecentThreads(run, { email, historyId: text(profile.historyId) })
     }
@@ -117,9 +120,14 @@ async function refreshLabels(gmail: Gmail): Promise<void> {
   }
 }
 
+/** Another mailbox, connected while this one was read, has a history of its own and begins afresh. */
+function noteProgress(connected: Run['connected'], progress: MailSyncState): void {
+  if (loadState()?.email === connected) requireOk(writeState(progress))
+}
+
 /** The threads of the last weeks that differ from what is stored. */
 async function readRecentThreads(
-  { gmail, failed, result, endsAt }: Run,
+  { gmail, connected, failed, result, endsAt }: Run,
   { historyId, email }: MailSyncState,
 ): Promise<void> {
   const stubs = await listStubs(gmail, { q: INITIAL_QUERY }, INITIAL_MAX_THREADS)
@@ -133,7 +141,7 @@ async function readRecentThreads(
   const waiting = (loadState()?.threadsToFetch ?? []).filter((id) => !fetched.stored.has(id))
   const threadsToFetch = [...new Set([...fetched.left, ...waiting, ...failed])]
   const known = { historyId: historyId || null, email, threadsToFetch, isInboxListed: false }
-  requireOk(writeState({ ...known, ...times }))
+  noteProgress(connected, { ...known, ...times })
   result.mode = 'initial'
 }
 
@@ -189,7 +197,7 @@ function changedSinceStored(stubs: readonly Stub[]): string[] {
 
 /** Reads the changes since the last sync. False when the mailbox no longer knows that point. */
 async function followHistory(
-  { gmail, failed, result, endsAt }: Run,
+  { gmail, connected, failed, result, endsAt }: Run,
   state: MailSyncState,
 ): Promise<boolean> {
   const startHistoryId = state.historyId ?? ''
@@ -226,15 +234,11 @@ async function followHistory(
       pageToken !== undefined && (pages === HISTORY_PAGE_CAP || performance.now() >= endsAt)
     // A long history is read by several runs, each from where the last one came to.
     reached = (pageToken ? text(records.at(-1)?.id) : text(page.historyId)) || reached
-    requireOk(
-      writeState({
-        // Another mailbox may have been connected meanwhile, and this history id isn't one of its own.
-        email: state.email,
-        historyId: reached,
-        threadsToFetch: [...new Set([...waiting, ...failed])],
-        ...((!pageToken || isCutShort) && { lastSyncAt: new Date().toISOString() }),
-      }),
-    )
+    noteProgress(connected, {
+      historyId: reached,
+      threadsToFetch: [...new Set([...waiting, ...failed])],
+      ...((!pageToken || isCutShort) && { lastSyncAt: new Date().toISOString() }),
+    })
     if (pageToken && !isCutShort) continue
     result.mode = 'incremental'
     result.morePending = isCutShort

@@ -6,7 +6,7 @@ interface DraftOptions {
   kept?: string | null
   /** Called with every text that waits to be saved. */
   onKeep?: (text: string, base: string) => void
-  /** Called as a save begins, and its answer once the text is saved. */
+  /** Called as a save begins. The function that it returns is called once the text is saved. */
   onSave?: () => () => void
 }
 

@@ -15,17 +15,17 @@ export function useQueueFilters(
   const [isRestored, setRestored] = useState(false)
 
   const isLoaded = queue.loadedOnce && queue.ok
-  const isOut = isTeamOutOfReach(queue)
+  const isTeamOut = isTeamOutOfReach(queue)
   // Restores the owner filter only for an owner with tasks: others have no chip that would show it.
-  // Nobody knows who has any while the team's are out of reach.
+  // Waits during an outage: the tasks of the team aren't counted then.
   useEffect(() => {
     const { ownerFilter } = prefs
     const hasTasks = counts.some(({ label }) => label === ownerFilter)
-    if (isRestored || !isLoaded || (isOut && !hasTasks)) return
+    if (isRestored || !isLoaded || (isTeamOut && !hasTasks)) return
     setRestored(true)
     if (hasTasks) setOwner(ownerFilter)
     else changeViewPrefs({ ownerFilter: 'all' })
-  }, [isRestored, isLoaded, isOut, prefs, counts])
+  }, [isRestored, isLoaded, isTeamOut, prefs, counts])
 
   const filters: TaskFilters = { owner, kind: prefs.kindFilter, query }
   function filter(change: Partial<TaskFilters>): void {
