@@ -221,12 +221,8 @@ export function createMailbox(bridge: MailBridge) {
     },
     queueSend: heldSend.queue,
     cancelPendingSend: heldSend.cancel,
-    /** For a page that closes: sends the message that is held, and all that is undone only on screen. */
-    leave(): void {
-      heldSend.sendNow()
-      triage.finishNow()
-    },
-    dispose: heldSend.sendNow,
+    /** For a view or page that closes: sends the message that is held. */
+    leave: heldSend.sendNow,
   }
 }
 

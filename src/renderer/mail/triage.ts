@@ -18,8 +18,6 @@ interface MailUndoEntry {
   /** What takes the change back in the mailbox, in this order. */
   compensation: (threadId: string) => MailRequest[]
   ids: readonly string[]
-  /** Settles once the mailbox has answered the change, which can't be taken back there before. */
-  settled: Promise<unknown>
 }
 
 const MOST_UNDOS = 24
@@ -59,8 +57,6 @@ interface TriageParts {
 export function createTriage(parts: TriageParts) {
   const { state, changes, runMailAction, pushToast, sayDone } = parts
   const journal: MailUndoEntry[] = []
-  /** Requests for changes that are undone on screen, but not in the mailbox yet. */
-  const owed = new Set<MailRequest[]>()
 
   function patch(action: Mark, ids: readonly string[]): void {
     const change = optimisticThreadPatch(action)
@@ -76,31 +72,6 @@ export function createTriage(parts: TriageParts) {
     })
   }
 
-  /** False when the mailbox refused. */
-  async function takeBack(step: MailRequest): Promise<boolean> {
-    const answer = await runMailAction(...step)
-    if (!answer.ok) report('Undo push failed', answer.error || 'error')
-    return answer.ok
-  }
-
-  /** Sends at once what is owed for a thread, or for all: the main process keeps the order of each. */
-  function sendOwed(threadId?: string): void {
-    const isDue = ([, given]: MailRequest) =>
-      threadId === undefined || ('threadId' in given && given.threadId === threadId)
-    for (const steps of owed) {
-      for (const step of steps.filter(isDue)) {
-        steps.splice(steps.indexOf(step), 1)
-        void takeBack(step)
-      }
-    }
-  }
-
-  /** Sends the thread's owed undo requests first: later, they would reverse this change. */
-  function send(action: ThreadChange, threadId: string): Promise<MailActionResult> {
-    sendOwed(threadId)
-    return changes.follow(runMailAction(action, { threadId }))
-  }
-
   /** `putBack` is for those threads alone whose request failed. */
   async function carryOut(
     action: ThreadChange,
@@ -108,16 +79,16 @@ export function createTriage(parts: TriageParts) {
     {
       putBack,
       ...undo
-    }: Omit<MailUndoEntry, 'ids' | 'settled'> & {
+    }: Omit<MailUndoEntry, 'ids'> & {
       putBack: (failed: readonly string[]) => void
     },
   ): Promise<void> {
-    const requests = ids.map((threadId) => send(action, threadId))
-    const entry = { ...undo, ids, settled: Promise.all(requests) }
+    const requests = ids.map((threadId) => changes.follow(runMailAction(action, { threadId })))
+    const entry = { ...undo, ids }
     journal.push(entry)
     if (journal.length > MOST_UNDOS) journal.shift()
 
-    const answers = await entry.settled
+    const answers = await Promise.all(requests)
     const failed = ids.filter((_, index) => !answers[index]?.ok)
     if (failed.length === 0) return
     const index = journal.indexOf(entry)
@@ -177,14 +148,11 @@ export function createTriage(parts: TriageParts) {
     pushToast(`${what}: ${error}`, 'bad', text === error ? undefined : text)
   }
 
-  async function compensate({ settled, compensation, ids }: MailUndoEntry): Promise<void> {
-    const steps = ids.flatMap(compensation)
-    owed.add(steps)
-    await settled
-    for (let step = steps.shift(); step; step = steps.shift()) {
-      if (!(await takeBack(step))) steps.length = 0
-    }
-    owed.delete(steps)
+  /** Sends all at once: the main process keeps the order in which a thread's changes were asked for. */
+  async function compensate({ compensation, ids }: MailUndoEntry): Promise<void> {
+    const requests = ids.flatMap(compensation).map((request) => runMailAction(...request))
+    const failed = (await Promise.all(requests)).find((answer) => !answer.ok)
+    if (failed) report('Undo push failed', failed.error || 'error')
   }
 
   return {
@@ -201,10 +169,8 @@ export function createTriage(parts: TriageParts) {
     /** For a thread that is opened: silent, and nothing to undo. */
     markRead(id: string): void {
       patch('mark-read', [id])
-      void send('mark-read', id)
+      void changes.follow(runMailAction('mark-read', { threadId: id }))
     },
-    /** For a page that closes: sends all that is owed at once, since it can't wait for answers. */
-    finishNow: () => sendOwed(),
     /** Answers where the cursor belongs again, if it was moved. */
     undoLast(): string | null {
       const entry = journal.pop()

@@ -23,7 +23,7 @@ export function useMailbox(active: boolean): Mailbox {
     window.addEventListener('pagehide', mailbox.leave)
     return () => {
       window.removeEventListener('pagehide', mailbox.leave)
-      mailbox.dispose()
+      mailbox.leave()
     }
   }, [mailbox])
 
