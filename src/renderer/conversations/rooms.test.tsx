@@ -6,6 +6,7 @@ import type { BoardroomFeedRow } from '../../shared/boardroom/types.ts'
 import { pageState } from '../page-state.ts'
 import { forgetAll } from '../test-page-state.ts'
 import { PanelSeenContext } from '../widgets/panel-seen.ts'
+import { enter } from '../widgets/test-typing.ts'
 import { openChatRoom } from '../workbench/chat-hand-off.ts'
 import type { PanelParameters } from '../workbench/dock.ts'
 import { useWorkbench, WorkspaceDockContext } from '../workbench/dock-context.ts'
@@ -38,17 +39,6 @@ async function draw(screen: ReactNode) {
   document.body.replaceChildren(element)
   await act(async () => createRoot(element).render(screen))
   return element
-}
-
-/** Enters a value in a way that React notices. */
-async function enter(field: Element | null, value: string) {
-  const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')!
-  await act(async () => {
-    set!.call(field, value)
-    field!.dispatchEvent(
-      new Event(field!.tagName === 'SELECT' ? 'change' : 'input', { bubbles: true }),
-    )
-  })
 }
 
 test.each([

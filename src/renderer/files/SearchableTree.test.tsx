@@ -2,6 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
+import { enter } from '../widgets/test-typing.ts'
 import { WorkspaceDockContext } from '../workbench/dock-context.ts'
 import { SearchableTree } from './SearchableTree.tsx'
 import { useFolderTreeState } from './use-folder-tree.ts'
@@ -37,11 +38,7 @@ test('a search that fails says why', async () => {
       </WorkspaceDockContext>,
     ),
   )
-  const field = page.querySelector('input')!
-  await act(async () => {
-    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, 'letter')
-    field.dispatchEvent(new Event('input', { bubbles: true }))
-  })
+  await enter(page.querySelector('input'), 'letter')
   await act(() => vi.advanceTimersByTimeAsync(1000))
   expect(page.querySelector('[role="alert"]')?.textContent).toBe('The folder is away')
 })

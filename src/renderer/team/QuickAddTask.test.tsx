@@ -2,6 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
+import { enter } from '../widgets/test-typing.ts'
 import { createStore } from '../workbench/store.ts'
 import { TeamQuickAddTask } from './QuickAddTask.tsx'
 import { TeamScreenContext } from './screen/team-context.ts'
@@ -31,13 +32,7 @@ test.each([
         </TeamScreenContext>,
       ),
     )
-  const field = () => page.querySelector('input')!
-  const type = (text: string) =>
-    act(async () => {
-      const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!
-      set!.call(field(), text)
-      field().dispatchEvent(new Event('input', { bubbles: true }))
-    })
+  const type = (text: string) => enter(page.querySelector('input'), text)
 
   await draw('first')
   await type('Write to the baker')

@@ -2,6 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
+import { enter } from '../widgets/test-typing.ts'
 import type { createLivePane } from './live-pane.ts'
 import { TerminalPane } from './TerminalPane.tsx'
 
@@ -24,11 +25,7 @@ test('a prompt that is being written outlives its session, for the one started i
     createRoot(page).render(<TerminalPane sessionContext={{ surface: 'agent' }} />),
   )
   const field = () => page.querySelector('textarea')!
-  await act(async () => {
-    const { set } = Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!
-    set!.call(field(), 'Write to the baker')
-    field().dispatchEvent(new Event('input', { bubbles: true }))
-  })
+  await enter(field(), 'Write to the baker')
   await act(async () => panes[0]!.onExit(1))
   const restart = [...page.querySelectorAll('button')].find(
     ({ textContent }) => textContent === 'Restart session',

@@ -3,6 +3,7 @@ import { act, createRef, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
+import { enter } from '../../widgets/test-typing.ts'
 import { TaskQuickAddForm } from '../quick-add/TaskQuickAddForm.tsx'
 import type { TaskQueue } from '../store/use-task-store.ts'
 import { TaskTitleComposer } from './TaskTitleComposer.tsx'
@@ -52,11 +53,7 @@ test.each<[string, ReactNode]>([
     await act(async () => createRoot(place!).render(composer))
     const title = place!.querySelector('input')!
     const focusedAfter = async (left: HTMLElement) => {
-      const write = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!
-      await act(async () => {
-        write.call(title, 'Glaze')
-        title.dispatchEvent(new Event('input', { bubbles: true }))
-      })
+      await enter(title, 'Glaze')
       await act(async () =>
         title.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })),
       )

@@ -3,6 +3,7 @@ import { act, createRef, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import type { TaskRecord } from '../../../shared/tasks/types.ts'
+import { enter } from '../../widgets/test-typing.ts'
 import { TaskNotes } from '../details/TaskTexts.tsx'
 import type { TaskQueue } from '../store/use-task-store.ts'
 import { TaskList } from './TaskList.tsx'
@@ -61,12 +62,7 @@ test('notes typed while earlier ones are saved outlive their editor, saved ones 
         .click(),
     )
   const field = () => page.querySelector('textarea')!
-  const type = (text: string) =>
-    act(() => {
-      const write = Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!.set!
-      write.call(field(), text)
-      field().dispatchEvent(new Event('input', { bubbles: true }))
-    })
+  const type = (text: string) => enter(field(), text)
   async function openAgain(): Promise<string> {
     await press(/^Hide/)
     await press(/^Show and edit/)
@@ -74,17 +70,17 @@ test('notes typed while earlier ones are saved outlive their editor, saved ones 
   }
 
   drawDetails('')
-  type('one')
+  await type('one')
   drawList('one')
   await press(/^Show and edit/)
-  type('one two')
+  await type('one two')
   await saved()
   expect(await openAgain()).toBe('one two')
 
   await press(/^Save/)
   drawList('one two')
   await press(/^Show and edit/)
-  type('one two three')
+  await type('one two three')
   await saved()
   expect(await openAgain()).toBe('one two three')
 
