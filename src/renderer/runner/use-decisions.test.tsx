@@ -40,3 +40,13 @@ test('a refresh takes an answer away, also while the list is still read for that
   await act(async () => read.forEach((done) => void done()))
   expect(decisions.stateOf(asked)).toEqual({})
 })
+
+test('a refresh leaves an answer that was given after it began', async () => {
+  let finishRefresh = () => {}
+  reload.mockImplementationOnce(() => new Promise((resolve) => (finishRefresh = resolve)))
+  reload.mockResolvedValue()
+  await act(async () => void decisions.refresh())
+  await act(() => decisions.decide(asked, 'approve'))
+  await act(async () => finishRefresh())
+  expect(decisions.stateOf(asked)).toMatchObject(decided)
+})

@@ -31,14 +31,18 @@ export function useDecisions(reload: () => Promise<unknown>) {
   const change = (id: string, patch: ApprovalState) =>
     setStates((before) => ({ ...before, [id]: { ...before[id], ...patch } }))
 
-  const forgetAnswers = () =>
-    setStates((before) =>
-      Object.fromEntries(Object.entries(before).filter(([, { isBusy }]) => isBusy)),
-    )
+  /** Forgets these answers, but none newer, and none for which the list is still being read. */
+  const forgetAnswers = (known: typeof states) =>
+    setStates((before) => {
+      const isNewer = ([id, { decided, output }]: [string, ApprovalState]) =>
+        decided !== known[id]?.decided || output !== known[id]?.output
+      const kept = Object.entries(before).filter((entry) => entry[1].isBusy || isNewer(entry))
+      return Object.fromEntries(kept)
+    })
   const isSeen = useContext(PanelSeenContext)
   // biome-ignore lint/correctness/useExhaustiveDependencies: it works on the latest state anyway.
   useEffect(() => {
-    if (!isSeen) forgetAnswers()
+    if (!isSeen) forgetAnswers(states)
   }, [isSeen])
 
   async function decide(approval: ApprovalRecord, decision: RunnerDecision): Promise<void> {
@@ -73,6 +77,6 @@ export function useDecisions(reload: () => Promise<unknown>) {
     setConfirming,
     decide,
     /** Drops the answers once the list is read: until then the last decision is busy, and would stay. */
-    refresh: () => reload().then(forgetAnswers),
+    refresh: () => reload().then(() => forgetAnswers(states)),
   }
 }
