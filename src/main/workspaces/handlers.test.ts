@@ -54,10 +54,17 @@ it('connects a picked folder, and refreshes the watchers before the pages hear o
   expect(await handlers['kelvo:openFolderDialog'](page)).toBeNull()
   expect(events).toEqual([])
   picked = [join(base, 'shop')]
-  expect(await handlers['kelvo:openFolderDialog'](page)).toMatchObject({ name: 'shop' })
+  const shop = await handlers['kelvo:openFolderDialog'](page)
+  expect(shop).toMatchObject({ name: 'shop' })
   expect(events).toEqual(['watchers', 'kelvo:workspacesChanged'])
   expect(handlers['kelvo:removeWorkspace'](page, 'unknown')).toBe(false)
   expect(events).toHaveLength(4)
+  expect(handlers['kelvo:removeWorkspace'](page, shop!.id)).toBe(true)
+  expect(events.splice(4)).toEqual([
+    'watchers',
+    'kelvo:workspacesChanged',
+    'kelvo:workspaceDisconnected',
+  ])
   expect(() => handlers['kelvo:addWorkspace'](page, join(base, 'gone'), undefined)).toThrow(
     'Folder does not exist',
   )

@@ -23,6 +23,7 @@ type RegistryChannel =
 
 /** These handlers let a failure reach the page as it is. The list is pushed only after a success. */
 export function registryHandlers(
+  app: Pick<App, 'sendToAllWindows'>,
   registry: Registry,
   takeExternalOpenFiles: () => ExternalOpenItem[],
   broadcastWorkspaces: () => void,
@@ -41,7 +42,12 @@ export function registryHandlers(
       changing(() => registry.addWorkspace({ root: text(root), name: text(name) })),
     'kelvo:setActiveWorkspace': (_page, id) =>
       changing(() => registry.setActiveWorkspace(text(id))),
-    'kelvo:removeWorkspace': (_page, id) => changing(() => registry.removeWorkspace(text(id))),
+    'kelvo:removeWorkspace'(_page, given) {
+      const id = text(given)
+      const isRemoved = changing(() => registry.removeWorkspace(id))
+      if (isRemoved) app.sendToAllWindows('kelvo:workspaceDisconnected', id)
+      return isRemoved
+    },
     'kelvo:renameWorkspace': (_page, id, name) =>
       changing(() => registry.renameWorkspace(text(id), text(name))),
     'kelvo:takeExternalOpenFiles': () => takeExternalOpenFiles(),

@@ -61,7 +61,7 @@ export function createWorkspaces(app: App): Workspaces {
     grantExternalFile: grants.grantExternalFile,
     grantExternalRead: grants.grantExternalRead,
     handlers: {
-      ...registryHandlers(registry, externalOpens.take, broadcastWorkspaces),
+      ...registryHandlers(app, registry, externalOpens.take, broadcastWorkspaces),
       ...folderHandlers(app, registry, guard, broadcastWorkspaces),
     },
     openExternalFiles(paths) {

@@ -20,7 +20,7 @@ interface WindowEventDetails {
   'orrelin:open-workspace-file': WorkspaceFileRequest
   /** Selects that room in every view of the chat. */
   'orrelin:open-chat-room': { room: string }
-  /** The operator disconnected a folder, knowing that the agents at work in its chats stop. */
+  /** The operator disconnected a folder, here or in another window: agents in its chats stop. */
   'orrelin:workspace-disconnected': { id: string }
   /** Lists of tasks are to be read again. */
   'orrelin:tasks-changed': undefined

@@ -24,4 +24,6 @@ export const workspaceChannels = {
   'kelvo:takeExternalOpenFiles': request<() => ExternalOpenItem[]>(0),
   'kelvo:externalOpenPending': push<void>(),
   'kelvo:workspacesChanged': push<WorkspaceRegistry>(),
+  /** The id of a folder that the operator disconnected in any window. */
+  'kelvo:workspaceDisconnected': push<string>(),
 }
