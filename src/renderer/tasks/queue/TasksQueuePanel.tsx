@@ -207,6 +207,7 @@ export function TasksQueuePanel(props: TasksQueuePanelProps) {
               selected={selection.selected}
               onToggleSelect={selection.toggle}
               onClearSelection={selection.clear}
+              onWriteIn={view.writeIn}
               onOpenDetail={setDetailId}
               onOpenTerminal={onOpenTaskTerminal}
               onOpenChat={onOpenTaskChat}

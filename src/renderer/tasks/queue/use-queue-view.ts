@@ -1,4 +1,5 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
+import type { TaskRecord } from '../../../shared/tasks/types.ts'
 import type { TaskQueue } from '../store/use-task-store.ts'
 import {
   boardColumns,
@@ -21,14 +22,30 @@ export function useQueueView(queue: TaskQueue, viewPrefs: TaskViewPrefs, todayKe
   const { filters, filter } = useQueueFilters(queue, counts, viewPrefs)
   const { owner, kind, query } = filters
 
-  const listed = useMemo(
-    () => filterTasks(openTasks, { owner, kind, query }),
-    [openTasks, owner, kind, query],
-  )
+  const [writtenIn, writeIn] = useState<TaskRecord | null>(null)
+  const listed = useMemo(() => {
+    const found = filterTasks(openTasks, { owner, kind, query })
+    if (!writtenIn || found.some(({ id }) => id === writtenIn.id)) return found
+    return [...found, tasks.find(({ id }) => id === writtenIn.id) ?? writtenIn]
+  }, [tasks, openTasks, owner, kind, query, writtenIn])
   const columns = useMemo(
     () => (isBoard ? boardColumns(filterTasks(tasks, { owner, kind, query })) : null),
     [isBoard, tasks, owner, kind, query],
   )
   const done = useMemo(() => doneToday(doneTasks, todayKey), [doneTasks, todayKey])
-  return { family, owners, counts, filters, filter, listed, columns, done }
+  return {
+    family,
+    owners,
+    counts,
+    filters,
+    filter,
+    listed,
+    /**
+     * Names the task whose title or notes are being typed. It stays listed, whoever closes it meanwhile:
+     * the next letters would else act as keys of another row.
+     */
+    writeIn,
+    columns,
+    done,
+  }
 }
