@@ -208,18 +208,38 @@ test('what is said in two windows stands in both, also what one of them says int
   for (const window of windows) await log(window).getByText('Talk to Lumo').waitFor()
 })
 
+/** Has the agent of a room build something, which takes for ever. */
+async function putToWork(room: string, window: Page): Promise<AgentCall> {
+  await enter(room, window)
+  agents.play('claude', claudeReply('## Goal'), [{ hang: true }])
+  await window.getByRole('radio', { name: 'Build' }).check()
+  await window.getByRole('textbox', { name: `Message to ${room}` }).fill('Make a page')
+  await window.keyboard.press('Enter')
+  await window.getByRole('button', { name: 'Build this' }).click()
+  await window
+    .getByRole('region', { name: `${room}'s workbench` })
+    .getByText('live')
+    .waitFor()
+  await expect.poll(() => agents.calls('claude').length).toBe(2)
+  return agents.calls('claude')[1]!
+}
+
+test('disconnecting a folder ends its agents also in a hidden chat of another window', async () => {
+  const { id } = await page.evaluate((folder) => window.kelvoOS.addWorkspace(folder), agents.folder)
+  const other = await openWindow(page)
+  onTestFinished(() => other.close())
+  await openView(other, 'Boardroom')
+  const agent = await putToWork('Ithra', other)
+  await openView(other, 'Settings')
+  await page.evaluate((id) => window.kelvoOS.removeWorkspace(id), id)
+  await expect.poll(() => isRunning(agent.pid)).toBe(false)
+})
+
 testWithTmux(
   'closing the chats ends the agents there, also work that outlives the app',
   async () => {
     await page.evaluate((core) => window.kelvoOS.setFolderPolicy(core, { cloud: true }), app.core)
-    await enter('Ithra')
-    agents.play('claude', claudeReply('## Goal'), [{ hang: true }])
-    await page.getByRole('radio', { name: 'Build' }).check()
-    await page.getByRole('textbox', { name: 'Message to Ithra' }).fill('Make a page')
-    await page.keyboard.press('Enter')
-    await page.getByRole('button', { name: 'Build this' }).click()
-    await page.getByRole('region', { name: "Ithra's workbench" }).getByText('live').waitFor()
-    await expect.poll(() => agents.calls('claude').length).toBe(2)
+    const agent = await putToWork('Ithra', page)
 
     const asked = page.waitForEvent('dialog')
     const closed = page.keyboard.press('Control+w')
@@ -227,7 +247,7 @@ testWithTmux(
     expect(question.message()).toMatch(/running terminals? in it will end/)
     await question.accept()
     await closed
-    await expect.poll(() => isRunning(agents.calls('claude')[1]!.pid)).toBe(false)
+    await expect.poll(() => isRunning(agent.pid)).toBe(false)
     await openView(page, 'Boardroom')
     await page.getByText('Session ended.').waitFor()
   },
