@@ -25,6 +25,7 @@ function draft(body: string, threadId = ''): MailDraft {
   return { mode, threadId, threadSubject: '', to, foundTo: '', cc: '', subject: '', body }
 }
 
+const untouched = (threadId: string) => ({ ...draft('', threadId), to: '' })
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 const shownBody = (drafts: Drafts) => shownDraft(drafts)?.body
 
@@ -187,13 +188,14 @@ it('leaves the drafts of other windows to them until they close', async () => {
 
 it.each([
   ['nothing', NO_DRAFTS, 'Not sent', []],
-  ['an answer to another thread', open(NO_DRAFTS, draft('', 'thread-2')), '', ['Not sent']],
-  ['a new answer to the same thread', open(NO_DRAFTS, draft('', 'thread-1')), '', ['Not sent']],
+  ['an answer to another thread', open(NO_DRAFTS, untouched('thread-2')), '', ['Not sent']],
+  ['a new answer to the same thread', open(NO_DRAFTS, untouched('thread-1')), '', ['Not sent']],
 ])('what stood open in a page that ended stays in sight beside %s', (_name, here, shown, kept) => {
   const left = write(NO_DRAFTS, draft('Not sent', 'thread-1'))
   const both = takeOver(here, left)
   expect(shownBody(both)).toBe(shown)
   expect(both.kept.map(({ draft }) => draft.body)).toEqual(kept)
+  expect(shownBody(open(both, untouched('thread-1')))).toBe('Not sent')
   // What the operator closed there stays closed.
   expect(takeOver(here, close(left))).toMatchObject({ shown: here.shown, visits: here.visits })
 })
