@@ -120,6 +120,25 @@ test('the inbox is triaged by single keys, while a sync runs, and every key can 
   await expect.poll(inInbox).toEqual(archived)
 })
 
+test('a connection that Google has ended is said until the command renews it', async () => {
+  google.behavior.mishap = (request) =>
+    request === 'POST /token'
+      ? [400, { error: 'invalid_grant' }]
+      : [401, { error: { message: 'Invalid Credentials' } }]
+  // The page hears no more of it than of a sync that runs by itself.
+  expect(await page.evaluate(() => window.kelvoOS.mailSync())).toMatchObject({ ok: false })
+  await page.reload()
+  await openMail()
+  const note = page.getByText("Google doesn't accept this connection any more.")
+  await note.waitFor()
+  const command = await page.getByText('mail-setup-oauth').innerText()
+  google.behavior.mishap = () => undefined
+  expect(await runSetup(command)).toContain('Gmail is connected')
+  await openView(page, 'Agents')
+  await openMail()
+  await note.waitFor({ state: 'detached' })
+})
+
 test('the buttons beside a thread act on it alone, and a held key acts once', async () => {
   const pane = page.getByRole('region', { name: 'Reading pane' })
   const press = (name: string) => pane.getByRole('button', { name }).click()
