@@ -9,6 +9,9 @@ interface NameFieldProps {
   onCancel: () => void
 }
 
+/** Defined once: React calls a new function at each drawing, which would select what was typed by then. */
+const selectAll = (field: HTMLInputElement | null) => field?.select()
+
 /**
  * Takes the place of a name while it is changed. Enter and leaving the field keep the text, Escape
  * doesn't. An untouched text isn't saved: the name may have become another one meanwhile.
@@ -25,6 +28,7 @@ export function NameField({ value, label, className, onSave, onCancel }: NameFie
   }
   return (
     <input
+      ref={selectAll}
       type="text"
       // biome-ignore lint/a11y/noAutofocus: it appears because the operator wants to type.
       autoFocus
@@ -32,8 +36,10 @@ export function NameField({ value, label, className, onSave, onCancel }: NameFie
       aria-label={label}
       className={className}
       data-keeps-keys
-      onFocus={(event) => event.target.select()}
-      onBlur={(event) => end(event.target.value)}
+      onBlur={({ target }) => {
+        // Whoever looks something up in another window comes back to this field, and types on.
+        if (target.ownerDocument.hasFocus()) end(target.value)
+      }}
       // Else a press in the field could drag what is around it, such as a tab.
       onPointerDown={(event) => event.stopPropagation()}
       onKeyDown={(event) => {
