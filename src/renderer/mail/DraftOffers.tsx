@@ -10,7 +10,7 @@ interface KeptDraftsProps {
   onDrop: (index: number) => void
 }
 
-/** Offers drafts that came back while another was being written, or that may have been sent. */
+/** Offers drafts that gave way to another one or whose page ended, and those that may have been sent. */
 export function KeptDrafts({ kept, onOpen, onDrop }: KeptDraftsProps) {
   return kept.map(({ draft, mayBeSentAt }, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: they have nothing else that tells them apart.
@@ -18,7 +18,7 @@ export function KeptDrafts({ kept, onOpen, onDrop }: KeptDraftsProps) {
       <span>
         {mayBeSentAt
           ? `It is not certain that your message to ${draft.to} was sent. Look into Sent in Gmail before you send it again.`
-          : `Your message${draft.to && ` to ${draft.to}`} is kept as a draft.`}
+          : `Your message${draft.to && ` to ${draft.to}`} was not sent. It is kept as a draft.`}
       </span>
       <Button onClick={() => onOpen(index)}>Open draft</Button>
       <Button look="quiet" onClick={() => onDrop(index)}>
