@@ -22,6 +22,8 @@ export function useQueueView(queue: TaskQueue, viewPrefs: TaskViewPrefs, todayKe
   const { filters, filter } = useQueueFilters(queue, counts, viewPrefs)
   const { owner, kind, query } = filters
 
+  // A task stays listed while its title or notes are typed, whoever closes it meanwhile: the next letters
+  // would else act as keys of another row.
   const [writtenIn, writeIn] = useState<TaskRecord | null>(null)
   const listed = useMemo(() => {
     const found = filterTasks(openTasks, { owner, kind, query })
@@ -33,19 +35,5 @@ export function useQueueView(queue: TaskQueue, viewPrefs: TaskViewPrefs, todayKe
     [isBoard, tasks, owner, kind, query],
   )
   const done = useMemo(() => doneToday(doneTasks, todayKey), [doneTasks, todayKey])
-  return {
-    family,
-    owners,
-    counts,
-    filters,
-    filter,
-    listed,
-    /**
-     * Names the task whose title or notes are being typed. It stays listed, whoever closes it meanwhile:
-     * the next letters would else act as keys of another row.
-     */
-    writeIn,
-    columns,
-    done,
-  }
+  return { family, owners, counts, filters, filter, listed, writeIn, columns, done }
 }
