@@ -189,6 +189,18 @@ test('a terminal whose tab has the focus ends by a key only when the operator ag
   expect(await page.getByRole('tab').count()).toBe(count)
 })
 
+test('a double click on the tab of a terminal renames it', async () => {
+  const terminal = page.getByRole('tab', { name: 'Terminal', exact: true }).first()
+  await terminal.click()
+  await waitForTerminalFocus(page)
+  await terminal.dblclick()
+  const isFocused = () =>
+    page.getByLabel('Rename terminal').evaluate((field) => field === document.activeElement)
+  await expect.poll(isFocused).toBe(true)
+  await page.keyboard.type('Kiln logs\n')
+  await page.getByRole('tab', { name: 'Kiln logs' }).waitFor()
+})
+
 test('the explorer of the Core shows what others put there', async () => {
   await page.getByRole('button', { name: 'Open file drawer' }).click()
   await page.getByRole('treeitem', { name: 'reports' }).click()
