@@ -377,7 +377,7 @@ test('a message that is held back leaves once when the page or the app goes, and
   await start()
   await openMail()
   await rows().first().waitFor()
-  await page.getByText('was not sent. It is kept as a draft.').waitFor()
+  await page.getByText('is kept as a draft.').waitFor()
   await page.keyboard.press('c')
   const message = page.getByLabel('Message', { exact: true })
   await expect.poll(() => message.inputValue()).toBe('Half written')

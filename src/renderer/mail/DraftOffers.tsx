@@ -10,22 +10,24 @@ interface KeptDraftsProps {
   onDrop: (index: number) => void
 }
 
-/** Offers drafts that gave way to another one or whose page ended, and those that may have been sent. */
+/** Offers drafts that another one or the end of their page took from the composer, or that may be sent. */
 export function KeptDrafts({ kept, onOpen, onDrop }: KeptDraftsProps) {
-  return kept.map(({ draft, mayBeSentAt }, index) => (
+  const offers = kept.map(({ draft, mayBeSentAt }, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: they have nothing else that tells them apart.
     <div key={index} role="status" className={styles.kept}>
       <span>
         {mayBeSentAt
           ? `It is not certain that your message to ${draft.to} was sent. Look into Sent in Gmail before you send it again.`
-          : `Your message${draft.to && ` to ${draft.to}`} was not sent. It is kept as a draft.`}
+          : `Your message${draft.to && ` to ${draft.to}`} is kept as a draft.`}
       </span>
-      <Button onClick={() => onOpen(index)}>Open draft</Button>
-      <Button look="quiet" onClick={() => onDrop(index)}>
+      {/* The second click of a double click would meet the next offer, which has moved up. */}
+      <Button onClick={({ detail }) => detail < 2 && onOpen(index)}>Open draft</Button>
+      <Button look="quiet" onClick={({ detail }) => detail < 2 && onDrop(index)}>
         Discard
       </Button>
     </div>
   ))
+  return <div className={styles.offers}>{offers}</div>
 }
 
 /** `open -e` is the text editor of macOS. */

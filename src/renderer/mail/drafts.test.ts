@@ -185,7 +185,7 @@ it('leaves the drafts of other windows to them until they close', async () => {
   expect(third.drafts.get().shown).toBeNull()
 })
 
-it('leaves a draft in sight until the operator closes it', () => {
+it('leaves a letter that came back in sight until the operator closes it', () => {
   const refused = write(NO_DRAFTS, draft('Not sent', 'thread-1'))
   const offered = (drafts: Drafts) => drafts.kept.map(({ draft }) => draft.body)
   const answering = open(NO_DRAFTS, untouched('thread-2'))
@@ -201,8 +201,9 @@ it('leaves a draft in sight until the operator closes it', () => {
   expect(restarted.shown).toBeNull()
   expect(beside).toMatchObject({ shown: 'thread-2', visits: answering.visits })
 
+  // Whoever leaves an answer of their own for another one knows that it is there.
   const another = write(elsewhere, draft('Half written', 'thread-2'))
-  expect(offered(openKept(another, 0))).toEqual(['Half written'])
+  expect(offered(open(another, untouched('thread-3')))).toEqual(['Not sent'])
   for (const closed of [close(refused), takeOver(NO_DRAFTS, close(refused))]) {
     expect(closed).toMatchObject({ shown: null, kept: [] })
     expect(shownBody(open(closed, untouched('thread-1')))).toBe('Not sent')

@@ -31,7 +31,7 @@ interface KeptDraft {
 export interface Drafts {
   /** One for each thread that is answered, and one for a new message. */
   written: Readonly<Record<string, MailDraft>>
-  /** Offered above the composer: another draft took their place, their page ended, or they may be sent. */
+  /** Offered above the composer: another was written there, their page ended, or they may be sent. */
   kept: readonly KeptDraft[]
   leaving: readonly LeavingDraft[]
   /** The key in `written` of the draft that the composer shows; null while it is closed. */
@@ -89,14 +89,13 @@ export function open(drafts: Drafts, fresh: MailDraft): Drafts {
   const isBegun = begun && isTyped(begun)
   const offered = drafts.kept.findIndex((one) => !one.mayBeSentAt && draftKey(one.draft) === key)
   if (!isBegun && offered >= 0) return openKept(drafts, offered)
-  const rest = drafts.shown === key ? drafts : offerShown(drafts)
+  const rest = drafts.shown === key ? drafts : offerReturned(drafts)
   return { ...write(rest, isBegun ? begun : fresh), untouched: fresh, visits: drafts.visits + 1 }
 }
 
-/**
- * Moves what was written from the composer to the offers above it. Only the operator takes a draft out of
- * sight, by closing it: it may be a letter that couldn't be sent.
- */
+/** Before another draft is shown: a letter that came back by itself, maybe refused, stays in sight. */
+const offerReturned = (drafts: Drafts) => (drafts.visits === 0 ? offerShown(drafts) : drafts)
+
 function offerShown(drafts: Drafts): Drafts {
   const draft = shownDraft(drafts)
   if (!draft || !isTyped(draft)) return drafts
@@ -175,7 +174,7 @@ export function restore(drafts: Drafts, id: string, letterIs: ReturnedLetter): D
 export function openKept(drafts: Drafts, index: number): Drafts {
   const chosen = drafts.kept[index]
   if (!chosen) return drafts
-  const rest = offerShown(drafts)
+  const rest = offerReturned(drafts)
   const displaced = rest.written[draftKey(chosen.draft)]
   const kept = rest.kept.filter((one) => one !== chosen)
   if (displaced && isTyped(displaced)) kept.push({ draft: displaced })
@@ -187,9 +186,9 @@ export function dropKept(drafts: Drafts, index: number): Drafts {
 }
 
 /**
- * Adds the drafts that were written in a page that ended, and offers the one that stood open there. Where
- * another is being written for the same thread, or an untouched answer is open, both are kept. Copies are
- * left out: a page that took drafts over may have ended before it removed the first.
+ * Adds the drafts that were written in a page that ended. The one that stood open there is offered: it may
+ * be a letter that couldn't be sent. So is one for a thread that another is written for, or open for, here.
+ * Copies are left out: a page that took drafts over may have ended before it removed the first.
  */
 export function takeOver(drafts: Drafts, ended: Drafts): Drafts {
   const left = offerShown(ended)
@@ -200,8 +199,7 @@ export function takeOver(drafts: Drafts, ended: Drafts): Drafts {
   for (const [key, draft] of Object.entries(left.written)) {
     if (!isTyped(draft)) continue
     const inPlace = written[key]
-    const isOpenAnswer = key === drafts.shown && inPlace?.foundTo
-    const isFree = !inPlace || (!isTyped(inPlace) && !isOpenAnswer)
+    const isFree = !inPlace || (!isTyped(inPlace) && key !== drafts.shown)
     if (isFree) written[key] = draft
     else if (isNew({ draft })) kept.push({ draft })
   }
