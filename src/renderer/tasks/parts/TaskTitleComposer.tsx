@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { TaskInput } from '../../../shared/tasks/types.ts'
 import { OWN_ESCAPE } from '../../widgets/escape-key.ts'
 import type { Say } from '../../workbench/toaster.ts'
@@ -43,7 +44,8 @@ export function TaskTitleComposer(props: TaskTitleComposerProps) {
         announce(`${created}: ${task.title}`)
       } else next += 1
     }
-    setBusy(false)
+    // At once: an Enter that came before the next drawing would leave its title to this loop.
+    flushSync(() => setBusy(false))
     if (!field.current && waiting.length > 0) announce(`Not added: ${waiting.join(' · ')}`, 'bad')
   }
 

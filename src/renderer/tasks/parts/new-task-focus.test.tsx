@@ -99,6 +99,17 @@ test('titles are typed one after the other, however slow the store, and a refuse
   expect(close).toHaveBeenCalledOnce()
   expect(document.activeElement).toBe(elsewhere)
 
+  // Enter comes right behind the answer, before the field is drawn again.
+  await add('Write offer')
+  await enter(field, 'Send offer')
+  await act(async () => {
+    answers.shift()!({ task: {} })
+    for (let turn = 0; turn < 9; turn += 1) await Promise.resolve()
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+  })
+  expect(addTask.mock.lastCall).toMatchObject([{ title: 'Send offer' }])
+  await answer({})
+
   await add('Pay rent')
   await act(async () => root.unmount())
   await answer(null)
