@@ -199,6 +199,12 @@ test('a double click on the tab of a terminal renames it', async () => {
   await expect.poll(isFocused).toBe(true)
   await page.keyboard.type('Kiln logs\n')
   await page.getByRole('tab', { name: 'Kiln logs' }).waitFor()
+
+  // A terminal takes letters too, but gives the focus to the view whose tab is clicked.
+  await page.getByRole('tab', { name: 'Kiln logs' }).click()
+  await waitForTerminalFocus(page)
+  await tab('top', 'Constellation').click()
+  await page.waitForFunction(() => document.activeElement?.closest('[data-panel-id="view:grid"]'))
 })
 
 test('the explorer of the Core shows what others put there', async () => {
