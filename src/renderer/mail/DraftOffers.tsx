@@ -10,7 +10,7 @@ interface KeptDraftsProps {
   onDrop: (index: number) => void
 }
 
-/** Offers drafts that another one or the end of their page took from the composer, or that may be sent. */
+/** Offers drafts that left the composer without being closed, and those that may have been sent. */
 export function KeptDrafts({ kept, onOpen, onDrop }: KeptDraftsProps) {
   const offers = kept.map(({ draft, mayBeSentAt }, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: they have nothing else that tells them apart.

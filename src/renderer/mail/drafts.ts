@@ -31,7 +31,7 @@ interface KeptDraft {
 export interface Drafts {
   /** One for each thread that is answered, and one for a new message. */
   written: Readonly<Record<string, MailDraft>>
-  /** Offered above the composer: another was written there, their page ended, or they may be sent. */
+  /** Offered above the composer: drafts that left it without being closed, or may have been sent. */
   kept: readonly KeptDraft[]
   leaving: readonly LeavingDraft[]
   /** The key in `written` of the draft that the composer shows; null while it is closed. */
@@ -186,9 +186,9 @@ export function dropKept(drafts: Drafts, index: number): Drafts {
 }
 
 /**
- * Adds the drafts that were written in a page that ended. The one that stood open there is offered: it may
- * be a letter that couldn't be sent. So is one for a thread that another is written for, or open for, here.
- * Copies are left out: a page that took drafts over may have ended before it removed the first.
+ * Adds the drafts that were written in a page that ended. The one that stood open there is offered, since
+ * it may be a letter that couldn't be sent. Where another is written or open for the same thread, both are
+ * kept. Copies are left out: a page that took drafts over may have ended before it removed the first.
  */
 export function takeOver(drafts: Drafts, ended: Drafts): Drafts {
   const left = offerShown(ended)
